@@ -110,8 +110,9 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (isData(path)) return { isThere: false, isRun, kept: [] };
   if (!made) return isRun ? { isThere: false, isKept: true, isRun, kept: [] } : undefined;
   if (made.isGone) return { isThere: true, isKept: false, isRun, kept: [] };
-  // A program may well open their letter and change a day there.
-  if (isRun && hasSameWriter(mine, made.at)) return { isThere: false, isKept: true, isRun, kept: [UNSURE] };
+  // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
+  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xlsx|ods)$/i.test(path));
+  if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, kept: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, undefined, mine, []);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
   return { isThere: true, isKept, isRun, kept: isRun && !isKept ? [] : [UNSURE] };

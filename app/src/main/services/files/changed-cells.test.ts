@@ -51,6 +51,7 @@ test('of a workbook the same is told for each sheet, and which one is gone', () 
   const told = (...now: Parameters<typeof bookOf>) => changedInSheets(bookOf(old, notes), bookOf(...now));
   expect(told(old.replace(/\b0+/g, ''))).toEqual(['Articles!No: 00417 → 417 (3)', 'Notes: gone']);
   expect(told(old.replace(/=\S+/g, '9'), notes)).toEqual(['Articles!Twice: =… → 9 (3)']);
+  expect(told(old.replace(/\n00980[\s\S]*/, ''), notes)).toEqual(['Articles!rows: 4 → 2']);
   // Another price, and a new row above with which the formulas went.
   const more = old
     .replace('7.9', '8')

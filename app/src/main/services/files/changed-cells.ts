@@ -40,10 +40,9 @@ function pairsOf(old: Rows, now: Rows, columns: readonly (readonly [number, numb
 }
 
 /** "rows: 1241 → 831". None where a single one is gone, as by most orders. */
-export function goneRows(before: Buffer, after: Buffer): string[] {
-  const [old, now] = [rowsOf(before).length, rowsOf(after).length];
-  return old - now > 1 ? [`rows: ${old} → ${now}`] : [];
-}
+const goneIn = ({ length: old }: Rows, { length: now }: Rows): string[] =>
+  old - now > 1 ? [`rows: ${old} → ${now}`] : [];
+export const goneRows = (before: Buffer, after: Buffer): string[] => goneIn(rowsOf(before), rowsOf(after));
 
 /** For each column how many, and an example: "Name: Zoë → Zoe (165)". */
 export const changedCells = (before: Buffer, after: Buffer): string[] =>
@@ -91,6 +90,7 @@ export function changedInSheets(old: Sheets, now: Sheets): string[] {
     const other = now.get(name) ?? (old.has(inPlace) ? undefined : now.get(inPlace));
     if (name === NAMES) return [];
     if (!other) return `${name}: gone`;
-    return changedIn(rowsOfSheet(rows), rowsOfSheet(other)).map((cells) => `${name}!${cells}`);
+    const states = [rowsOfSheet(rows), rowsOfSheet(other)] as const;
+    return [...goneIn(...states), ...changedIn(...states)].map((cells) => `${name}!${cells}`);
   });
 }

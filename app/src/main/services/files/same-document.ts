@@ -9,9 +9,9 @@ const LIST_END = Buffer.from('PK\x05\x06');
 const ENTRY = 0x02014b50;
 const ENTRY_BYTES = 46;
 /** When and by whom it was written. */
-const OWN_FACTS = /^docProps\//;
-/** Each office program has its own words there, and most count those of the document. */
-const WRITER = /^docProps\/app\.xml /;
+const OWN_FACTS = /^(?:docProps\/|meta\.xml )/;
+/** Each office program has its own words there, and most count those of the document, or name the time. */
+const WRITER = /^(?:docProps\/app|meta)\.xml /;
 
 /** Name and checksum of each part. */
 function partsOf(path: string): string[] {
