@@ -166,7 +166,7 @@ test('the viewer shows text, images and why it shows nothing', async () => {
   put('big.csv', 'Müller;12\n'.repeat(300_000));
   put('big.arch.json', '');
   truncateSync(project('big.arch.json'), 3 * 1024 * 1024);
-  put('draft.eml', 'Subject: Cards\nContent-Transfer-Encoding: quoted-printable\n\nCan we t=\nalk?');
+  put('draft.eml', 'Subject: Cards\nContent-Transfer-Encoding: quoted-printable\n\nCan we =\ntalk?');
   put('ring list.vcf', 'BEGIN:VCARD\nTEL;TYPE=CELL:0512 44 72\nEND:VCARD');
   put('plain.eml', 'Subject: Cards\n\nCan we talk?');
   put('.env', 'KEY=1');

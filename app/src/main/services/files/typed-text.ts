@@ -15,7 +15,7 @@ const decoded = (bytes: Buffer, charset = 'utf-8'): string =>
 const fromQuoted = (text: string): Buffer =>
   Buffer.from(
     text
-      .replace(/[ \t]*=\r?\n/g, '')
+      .replace(/=[ \t]*\r?\n/g, '')
       .replace(/=([\dA-F]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16))),
     'latin1',
   );
