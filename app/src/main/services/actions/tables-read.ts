@@ -6,7 +6,18 @@ import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
-import { changedCells, goneRows, hasColumns, isTable, misread, newForms, unfitRows } from '../files/index.ts';
+import {
+  changedCells,
+  goneRows,
+  hasColumns,
+  isTable,
+  misread,
+  newForms,
+  otherWords,
+  readableText,
+  typedText,
+  unfitRows,
+} from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -18,6 +29,8 @@ const READ_BYTES = 1_000_000;
 
 /** A script may write thousands. */
 const TABLES_MAX = 100;
+
+const LETTER = /\.(?:txt|md|eml|rtf)$/i;
 
 function headOf(path: string): Buffer {
   const head = disk().head(path, READ_BYTES);
@@ -51,10 +64,14 @@ function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
     return isOwn ? { forms: unfitRows(readFileSync(path), made ? readFileSync(made.at) : text) } : {};
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
   const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
-  if (!holdsTable) return { forms: misread(old, now) };
   // What this answer has broken before, it may mend now.
   const before = keptState(turn.first.get(path)?.state ?? '');
   const first = before ? headOf(before) : old;
+  if (!holdsTable) {
+    const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
+    const cells = isOwn && LETTER.test(path) ? otherWords(linesOf(first), linesOf(now)) : [];
+    return { forms: misread(old, now), cells };
+  }
   // Of a long table the agent hears its length in any case.
   const gone = made ? [] : goneRows(first, now);
   return { forms: newForms(old, now), ...(isOwn && { cells: [...gone, ...changedCells(first, now)] }) };

@@ -335,16 +335,20 @@ test('an agent hears first where a new row would stand in the line of the last o
   expect(readFileSync(at('shops.csv'), 'latin1')).toMatch(/\n11;Flora\n12;Été$/);
 });
 
-test('an agent that has changed more figures of a letter than the day it was told hears which', async () => {
+test('an agent that has changed more figures of its letters than the day it was told hears which', async () => {
   const { run, at } = openCommands('auto');
   configureDocReaders(documentReaders);
-  const write = async (name: string, day: number) =>
-    writeFileSync(at(name), await docxWith(`Market, place 1${day}`, `Please pay until ${day} April.`));
-  await write('letter.docx', 12);
-  await write('new.docx', 15);
-  expect(await run('cp new.docx letter.docx')).toMatchObject({
+  const lines = (day: number) => [`Market, place 1${day}`, `Please pay until ${day} April.`];
+  writeFileSync(at('letter.docx'), await docxWith(...lines(12)));
+  writeFileSync(at('new.docx'), await docxWith(...lines(15)));
+  writeFileSync(at('mail.txt'), lines(12).join('\n'));
+  const newForms = ['letter.docx', 'mail.txt'].map((name) =>
+    expect.stringContaining(`${name} (112 → 115; 12 April → 15 April)`),
+  );
+  await run('cat mail.txt');
+  expect(await run('sed -i s/12/15/ mail.txt; cp new.docx letter.docx')).toMatchObject({
     ok: true,
-    value: { newForms: [expect.stringContaining('letter.docx (112 → 115; 12 April → 15 April)')] },
+    value: { newForms },
   });
 });
 
