@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { outputOf, runsProgram } from './program-output.ts';
+import { outputOf } from './program-output.ts';
 
 const EDIT = "python3 - <<'PY'\np = 'scripts/days.py'\nopen(p, 'w').write('x = 1')\nPY\n";
 
@@ -92,25 +92,3 @@ test.each([
     expect(outputOf(line, made)('docs/api.md')).toBe(isOutput);
   },
 );
-
-const SPACING = `/usr/bin/python3 -c "doc = Document('reports/2026.docx'); doc.save('reports/2026.docx')"`;
-
-test.each([
-  [SPACING, false],
-  [
-    `${SPACING} && soffice --headless --convert-to pdf --outdir /tmp reports/2026.docx >/dev/null 2>&1; pdfinfo /tmp/2026.pdf | grep Pages; pdftoppm /tmp/2026.pdf /tmp/page`,
-    false,
-  ],
-  [`${SPACING} && soffice --convert-to docx reports/2026.odt`, true],
-  [`${SPACING} && python3 scripts/report.py`, true],
-  ["node -e 'console.log(/a/.exec(text)[0])'", false],
-  ['ls weeks | xargs -P 8 -I{} python3 scripts/settle.py {}', true],
-  ['ls weeks | xargs -n 1 grep -l May', false],
-  [
-    "python3 - <<'P'\nfor day in days:\n    subprocess.run(['python3', 'scripts/settle.py', str(day)])\nP",
-    true,
-  ],
-  ["python3 - <<'P'\nsubprocess.run(['soffice', '--convert-to', 'pdf', 'reports/2026.docx'])\nP", false],
-])('`%s`: another program may have made the document anew: %s', (line, mayHave) => {
-  expect(runsProgram(line)).toBe(mayHave);
-});

@@ -168,27 +168,6 @@ function toldBesideProgram(
   return parts && runs && (told.length === 0 || writes) ? { told, mayBeAny } : undefined;
 }
 
-/** So an agent looks at the pages of a document, which stays as it is. */
-const PRINTS =
-  /\b(?:(?:soffice|libreoffice)\b(?:>&|[^;&|\n])*\s--convert-to\s+["']?(?:pdf|txt|png|jpg|html)|pdftoppm)\b(?:>&|[^;&|\n])*/g;
-
-/** A program in the line that starts another one: `subprocess.run(['python3', 'scripts/letters.py'])` */
-const STARTS =
-  /\b(?:subprocess\.\w+|runpy\.\w+|os\.system|(?<!\.)exec|execSync|execFile(?:Sync)?|spawn(?:Sync)?)\(([^\n)]*)/g;
-
-/** `ls inbox | xargs -n 1 python3 scripts/letter.py` */
-const FOR_EACH = /\bxargs(?:\s+-\S+(?:\s+\d+)?)*\s+/g;
-
-/** Whether a program that was there before may have written a document anew. */
-export function runsProgram(line: string): boolean {
-  const started = [...line.matchAll(STARTS)].map(([, words = '']) =>
-    words.replace(/[^\p{L}\p{N}./_-]+/gu, ' '),
-  );
-  return [line, ...started].some(
-    (each) => toldBesideProgram(each.trim().replace(FOR_EACH, '').replace(PRINTS, 'true'), []) !== undefined,
-  );
-}
-
 /**
  * Tells of the files that a line has changed whether such a program wrote them. A folder's name ends with a slash. `made`: the
  * names of programs that the agent itself has made of late, and whose words are not in the line. `isBuild`: nobody writes it by

@@ -67,14 +67,14 @@ interface Run {
  * counts as well once a program writes the file. Nothing where the answer has made it.
  */
 function firstState({ turn, isLarge }: Run, change: CopyChange, isRun: boolean): FirstState | undefined {
-  const { path, beforeRevision, mayLoseWords } = change;
+  const { path, beforeRevision } = change;
   const state = stateOf(beforeRevision ?? '');
   const found = turn.first.get(path);
   const notes = notesOf(path);
   const isOfAnswer = turn.written.get(path) === beforeRevision;
   if (isOfAnswer && !(found && isRun && notes.base !== state)) return found;
   // An order changes what stood there last, whoever had written it.
-  const base = isRun || mayLoseWords ? notes.base : notes.states[0];
+  const base = isRun ? notes.base : notes.states[0];
   const first = { ...notes, state, base, was: leftAs(path, beforeRevision) };
   turn.first.set(path, first);
   for (const each of [state, base]) if (each) holdState(each);

@@ -33,8 +33,6 @@ export interface CopyChange {
    * where git ignores the file. `BUILD`: there, too, but beside a program of the agent's own.
    */
   readonly outputKind?: 'PLAIN' | 'IGNORED' | 'BUILD';
-  /** A program has run in the line that knows nothing of what an order has put into the file. */
-  readonly mayLoseWords?: true;
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;
   /** A document that says and looks the same as before, or a chart that its program only draws anew. */
@@ -85,15 +83,14 @@ function isSoundChange(change: CopyChange): boolean {
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'outputKind', 'mayLoseWords'].filter(
+    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'outputKind'].filter(
       (name) => name in recordOf(change),
     ),
   ]);
-  const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made, isLonger } = change;
-  const { outputKind, mayLoseWords } = change;
+  const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made } = change;
+  const { isLonger, outputKind } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
   if (![undefined, 'PLAIN', 'IGNORED', 'BUILD'].includes(outputKind)) return false;
-  if (![undefined, true].includes(mayLoseWords)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedText !== undefined && (typeof movedText !== 'string' || !movedFrom || isWhole)) return false;

@@ -133,7 +133,7 @@ export async function documentChange(oldPath: string, newPath: string): Promise<
   return read?.ok ? read.change : undefined;
 }
 
-/** What somebody has done in a document by hand, and what of it the next state undoes. Nothing where that can't be told. */
+/** What somebody has done in a document by hand, and whether the next state keeps it. Nothing where that can't be told. */
 export async function documentWork(
   name: string,
   [basePath, oldPath, fp]: readonly [base: string | undefined, mine: string, next: string],

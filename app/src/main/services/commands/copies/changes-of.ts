@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { outputOf, runsProgram } from '../../../../control-core/commands/program-output.ts';
+import { outputOf } from '../../../../control-core/commands/program-output.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { type Collection, ignoredOf } from '../../evidence/runs/native-run-check.ts';
 import { isBuiltKind, isData, isKeptKind } from '../../files/index.ts';
@@ -47,11 +47,6 @@ export async function changesOf(
   return all.map((each) => {
     const { relative, names: _, ...change } = each;
     const outputKind = kindOf(each);
-    return {
-      path: join(root, relative),
-      ...change,
-      ...(outputKind && { outputKind }),
-      ...(runsProgram(line) && ({ mayLoseWords: true } as const)),
-    };
+    return { path: join(root, relative), ...change, ...(outputKind && { outputKind }) };
   });
 }
