@@ -105,9 +105,9 @@ export async function withLettersRead(
   const read = new Map(first.map((change, at) => [change, found[at]]));
   const ofNewBooks = await formulasOfNewBooks(turn, changes);
   return changes.map((change) => {
-    const { rows, lost, cells = [], stale = [] } = read.get(change) ?? {};
+    const { rows, lost, isSame, cells = [], stale = [] } = read.get(change) ?? {};
     const ofNew = ofNewBooks.get(change) ?? [];
-    const isUnchanged = isOwn(change) ? rows?.go === '' && rows.come === '' : change.isSame;
+    const isUnchanged = isOwn(change) ? isSame : change.isSame;
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),

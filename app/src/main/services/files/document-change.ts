@@ -6,6 +6,8 @@ import { otherWords } from './other-words.ts';
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
   readonly rows?: ChangedLines;
+  /** Every word, figure and look is what it was, and where it was. */
+  readonly isSame?: boolean;
   /**
    * What it no longer has, a line for each: words in whose place none came, pictures, charts and comments, and the looks of
    * words that stay.
@@ -174,9 +176,11 @@ export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
     [...lostLooks(old, now), ...lostOfSheets(old, now)],
     [...lostLooks(now, old), ...lostOfSheets(now, old)],
   ];
+  const shown = rows && { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) };
   return {
     lost: { words: lostWords(before, after), things: lostThings(old.text, now.text), looks },
     cells: otherWords(before, after),
-    ...(rows && { rows: { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) } }),
+    isSame: shown?.go === '' && shown.come === '' && before.join('\n') === after.join('\n'),
+    ...(shown && { rows: shown }),
   };
 }

@@ -1006,17 +1006,19 @@ test.each([
   },
 );
 
-test('of three letters the one that is only saved again is told to the agent, and no work that is done', async () => {
+test('of some letters the one that is only saved again is told to the agent, and no work that is done', async () => {
   const { run, at } = openCommands('auto');
   configureDocReaders(documentReaders);
   const inPieces = new Paragraph({ children: ['Pay by ', '5 May'].map((text) => new TextRun({ text })) });
   for (const name of ['ada', 'ben', 'cy']) writeFileSync(at(`${name}.docx`), await docxWith('Pay by 5 May'));
   for (const name of ['ada', 'cy']) writeFileSync(at(`${name}.new`), await docxWith('Pay by 6 May'));
   writeFileSync(at('ben.new'), await docxWith(inPieces));
-  const result = await run('for name in ada ben cy; do cat $name.new > $name.docx; done');
+  writeFileSync(at('di.docx'), await docxWith('Bo', 'Ann'));
+  writeFileSync(at('di.new'), await docxWith('Ann', 'Bo'));
+  const result = await run('for name in ada ben cy di; do cat $name.new > $name.docx; done');
   expect(result).toMatchObject({ value: { savedAgain: ['ben.docx'] } });
   const { changed, changedNames } = commandEnd(JSON.stringify(result), {});
-  expect([changed, changedNames]).toEqual([2, ['ada.docx', 'cy.docx']]);
+  expect([changed, changedNames]).toEqual([3, ['ada.docx', 'cy.docx', 'di.docx']]);
 });
 
 test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {
