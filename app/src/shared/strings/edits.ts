@@ -116,7 +116,7 @@ export const editsStrings: Strings = {
   'main.shown.Underlined': { ru: 'Подчёркнутый', en: 'Underlined', hy: 'Ընդգծված' },
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Վրագծված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
-  'main.shown.Formula': { ru: 'Формулы за числами', en: 'Formulas behind', hy: 'Թվերի բանաձևերը' },
+  'main.shown.Formula': { ru: 'Формулы', en: 'Formulas', hy: 'Բանաձևեր' },
   'main.shown.Layout': {
     ru: 'Расположение, ширина столбцов',
     en: 'Layout, column widths',

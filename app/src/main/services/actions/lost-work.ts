@@ -33,9 +33,12 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   const { path, outputKind } = change;
   const { words, things, looks } = change.lost;
   const gone = [...new Set([...(isWorkedIn(change) ? words : []), ...things, ...looks])].join('; ');
-  // Which of several pictures has gone, nobody can tell for certain.
+  // A list without its formulas looks as before. Which of several pictures has gone, nobody can tell for certain.
+  const unseen = looks.filter((look) => look.startsWith('(Formula:)'));
   const kinds = new Set(
-    things.map((thing) => thing.replace(/^\((Picture|Chart|Comment|Text box|Shape)\b.*/, '($1)')),
+    [...things, ...unseen].map((thing) =>
+      thing.replace(/^\((Picture|Chart|Comment|Text box|Shape|Formula)\b.*/, '($1)'),
+    ),
   );
   lost.delete(path);
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });

@@ -357,6 +357,28 @@ test('a sum that the person has put below a program’s list is not left to coun
   expect(await run()).toMatchObject({ ok: true });
 });
 
+test('below the answer stands that a list has lost its formulas, which nobody sees in it', async () => {
+  const chat = openChat('auto');
+  const list = async (name: string, sum: number | { formula: string }) => {
+    const book = new Workbook();
+    book.addWorksheet('Sums').addRows([
+      ['May', 400],
+      ['June', 300],
+      ['All', sum],
+    ]);
+    writeFileSync(chat.at(name), new Uint8Array(await book.xlsx.writeBuffer()));
+  };
+  await list('sums.xlsx', { formula: 'SUM(B1:B2)' });
+  await list('next', 700);
+  const turn = chat.startTurn('Make the first line bold.', { commandTools: true });
+  const line = { executable: 'sh', argv: ['-c', 'cat next > sums.xlsx'], cwd: chat.root };
+  expect(await turn.call('command', line)).toMatchObject({ ok: true });
+  const send = vi.fn(() => true);
+  turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+  const files = `sums.xlsx – (${t('main.shown.Formula')})`;
+  expect(JSON.stringify(send.mock.calls)).toContain(t('main.tasks.lost', { files }));
+});
+
 test.each([
   ['the script knows the new name', false],
   ['the script has made the old folder again', true],
