@@ -168,13 +168,14 @@ async function extractDocx(bytes: Buffer, { isForHands = false }: Reading): Prom
     .filter((comment) => !text.includes(comment));
   const pictures = await pictureLines(zip, places);
   const letter = isForHands ? await partOf(zip, 'word/document.xml') : '';
+  const styles = await partOf(zip, 'word/styles.xml');
   return {
     text: withAside(words, [...others.map((comment) => comment.trim()), ...pictures].join('\n')),
     looks: {
-      ...letterLooks(parts.map(withoutMarks), await partOf(zip, 'word/styles.xml')),
+      ...letterLooks(parts.map(withoutMarks), styles),
       ...(isForHands && lineLayout(letter)),
     },
-    ...(isForHands && { widths: pageLayout(letter) }),
+    ...(isForHands && { widths: pageLayout(letter, styles) }),
   };
 }
 

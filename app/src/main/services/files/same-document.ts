@@ -40,7 +40,19 @@ export const isSameDocument = (one: string, other: string): boolean =>
 
 /** Nobody has saved the one in an office program since the script that has made both. */
 export const hasSameWriter = (one: string, other: string): boolean =>
-  isSameIn(one, other, (part) => WRITER.test(part));
+  isSameIn(one, other, (part) => WRITER.test(part)) || hasSameProducer(one, other);
+
+const PDF_BYTES = 1_000_000;
+
+/** Of PDF files. Who writes a comment or a signature into one puts a second end below the first. */
+function hasSameProducer(...paths: readonly [one: string, other: string]): boolean {
+  const [one, other] = paths.map((path) => {
+    const text = disk().head(path, PDF_BYTES).toString('latin1');
+    const isWhole = text.startsWith('%PDF') && text.split('%%EOF').length === 2;
+    return isWhole ? /\/Producer\s*(\([^)]*\)|<[^<>]*>)/.exec(text)?.[1] : undefined;
+  });
+  return one !== undefined && one === other;
+}
 
 const PNG_HEAD = 1_000;
 

@@ -19,19 +19,26 @@ function ofMost(runs: readonly string[], name: string, attribute: string): strin
   return [...lengths].find(([value, length]) => value && length * 2 > all)?.[0];
 }
 
-/** Of the letter as a whole; each counts once. */
-export function pageLayout(text: string): Readonly<Record<string, number>> {
+/** Of the letter as a whole; each counts once. `styles`: what its words look like where nobody has changed that. */
+export function pageLayout(text: string, styles = ''): Readonly<Record<string, number>> {
   const [section] = elements(text, 'sectPr').slice(-1);
   const valuesOf = (name: string, attributes: readonly string[], sign: string) => {
     const found = elements(section?.inner ?? '', name)[0]?.attributes;
     return found && `${attributes.map((each) => inCm(valueIn(found, `w:${each}`))).join(sign)} cm`;
   };
   const runs = elements(text, 'r').map(({ inner }) => inner);
-  const size = ofMost(runs, 'sz', 'w:val');
+  const [plain] = elements(styles, 'rPrDefault');
+  // LibreOffice says of each word in a table how large it is, though it is as large as all others.
+  const unlessPlain = (name: string, attribute: string) => {
+    const value = ofMost(runs, name, attribute);
+    const isPlain = value === valueIn(elements(plain?.inner ?? '', name)[0]?.attributes ?? '', attribute);
+    return isPlain ? undefined : value;
+  };
+  const size = unlessPlain('sz', 'w:val');
   const all = [
     valuesOf('pgSz', ['w', 'h'], ' × '),
     valuesOf('pgMar', ['left', 'right'], ' | '),
-    ofMost(runs, 'rFonts', 'w:ascii'),
+    unlessPlain('rFonts', 'w:ascii'),
     size && `${Number(size) / 2} pt`,
   ];
   return Object.fromEntries(all.flatMap((each) => (each ? [[`Layout:${each}`, 1]] : [])));

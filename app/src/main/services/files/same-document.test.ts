@@ -1,0 +1,21 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { hasSameWriter } from './same-document.ts';
+
+const CHART = '%PDF-1.4\n<< /Creator (Plots) /Producer (Plots 3.6) >>\n%%EOF\n';
+
+test.each([
+  ['drawn by the same program', CHART.replace('%PDF-1.4', '%PDF-1.4 of June'), true],
+  ['printed by another one', CHART.replace('Plots 3.6', 'Printer'), false],
+  ['in which somebody has written a comment', `${CHART}<< /Type /Annot >>\n%%EOF\n`, false],
+])('a PDF %s', (_, other, isSame) => {
+  const folder = tempFolder();
+  const [one, two] = [CHART, other].map((text, at) => {
+    const path = join(folder, `${at}.pdf`);
+    writeFileSync(path, text);
+    return path;
+  }) as [string, string];
+  expect(hasSameWriter(two, one)).toBe(isSame);
+});
