@@ -34,11 +34,17 @@ test('files of one name that hold the words are told apart by their folders', as
   expect(box.textContent).toBe(`${t('chat.searchDocs')}${files.join(' ')} `);
 });
 
-test('a search that stopped early never says that nothing was found', async () => {
-  Object.assign(window, { sundrel: { searchDocs: async () => ({ ok: true, hits: [], more: true }) } });
+test('a search that stopped early never says that nothing was found, and names a table that is too large', async () => {
   const box = document.createElement('div');
-  await createDocSearch().fill(box, 'zebra', false);
-  expect(box.textContent).toBe(t('chat.searchMore'));
+  for (const [left, note] of [
+    [{}, t('chat.searchMore')],
+    [{ tooLarge: ['all.csv'] }, t('chat.searchTooLarge', { files: 'all.csv' })],
+  ] as const) {
+    const searchDocs = async () => ({ ok: true, hits: [], more: true, ...left });
+    Object.assign(window, { sundrel: { searchDocs } });
+    await createDocSearch().fill(box, 'zebra', false);
+    expect(box.textContent).toBe(note);
+  }
 });
 
 test('what a search could not reach is found once its disk is back, and what it did reach is not asked for again', async () => {

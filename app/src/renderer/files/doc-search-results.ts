@@ -11,6 +11,8 @@ import { calls } from '../state/calls/index.ts';
 import { kindIcon } from './file-kinds.ts';
 
 const DOC_SEARCH_MIN = 2;
+/** Of the files that are too large to be searched. */
+const NAMED_MAX = 3;
 
 /** Only its folder tells `dist/desk.js`, which a build has made, from `src/desk.ts`. */
 const withoutEnding = (path: string): string => path.replace(/\.[^/]*$/, '');
@@ -39,7 +41,9 @@ async function find(query: string, isPatient = false): Promise<Found> {
   const answer = await ask(() => sundrel().searchDocs(query, isPatient));
   if (!answer.ok) return { rows: [] };
   const title = answer.hits.length > 0 ? [el('div', 'list-title', t('chat.searchDocs'))] : [];
-  const more = answer.more ? [el('div', 'drawer-note', t('chat.searchMore'))] : [];
+  const files = answer.tooLarge?.slice(0, NAMED_MAX).join(', ');
+  const note = files ? t('chat.searchTooLarge', { files }) : t('chat.searchMore');
+  const more = answer.more ? [el('div', 'drawer-note', note)] : [];
   const rows = [...title, ...answer.hits.map(hitRow), ...more];
   return { rows, isPart: answer.more, isEarly: answer.isEarly };
 }

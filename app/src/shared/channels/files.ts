@@ -91,6 +91,8 @@ export type DocSearchAnswer =
       readonly more: boolean;
       /** It only took too long to keep the hits back: a patient search finds the rest. */
       readonly isEarly?: boolean;
+      /** The names of the texts that were left out, where nothing else was. */
+      readonly tooLarge?: readonly string[];
     }
   | { readonly ok: false };
 

@@ -61,6 +61,11 @@ export const viewerStrings: Strings = {
     en: 'The search did not get everywhere, so there may be more.',
     hy: 'Որոնումը մինչև վերջ չհասավ, կարող է էլի գտնվել։',
   },
+  'chat.searchTooLarge': {
+    ru: 'Не просмотрено, слишком большой размер: {files}',
+    en: 'Too large to be searched: {files}',
+    hy: 'Չափազանց մեծ է որոնման համար՝ {files}',
+  },
   'chat.searchDocsWait': {
     ru: 'Ищу в документах…',
     en: 'Searching the documents…',

@@ -74,8 +74,8 @@ test.each([
   ['letter.rtf', () => '{\\rtf1 Dear \\b Ann\\b0 ,\\par hello}', { ok: true, content: 'Dear Ann,\nhello' }],
   [
     'answer.eml',
-    () => 'Subject: Bill\nContent-Transfer-Encoding: quoted-printable\n\nGr=C3=BC=C3=9Fe',
-    { ok: true, content: 'Subject: Bill\nGrüße' },
+    () => 'Subject: Bill\nContent-Transfer-Encoding: quoted-printable\n\nGr=C3=BC=C3=9Fe =\nan alle',
+    { ok: true, content: 'Subject: Bill\nGrüße an alle' },
   ],
   ['long.docx', () => docxWith(`${longest}🙂`), { ok: true, content: longest }],
   ['bomb.docx', () => docxWith('a'.repeat(DOC_TEXT_MAX_CHARS + 1)), refusal('textTooBig')],

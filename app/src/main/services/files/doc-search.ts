@@ -103,7 +103,7 @@ export async function search(
   let bytesLeft = MAX_READ_BYTES;
   // The projects take turns: a large one would use up the search before a small one is read.
   texts.sort((one, other) => one.rank - other.rank || one.turn - other.turn);
-  let isPart = false;
+  const tooLarge: string[] = [];
   for (const each of texts) {
     if (bytesLeft <= 0 || isOver()) return answer(true);
     const { hit, disk, isLast } = each;
@@ -114,7 +114,7 @@ export async function search(
     }
     if (!deps.isOpenable(hit.path)) continue;
     if (isLast && size > bytesLeft) {
-      isPart = true;
+      tooLarge.push(hit.name);
       continue;
     }
     const text = await textOf(hit.path, disk);
@@ -122,7 +122,8 @@ export async function search(
     const found = await soughtInPieces(text, wanted, kindOf(hit.name) === 'page');
     if (found && keep(hit, found)) return answer(true);
   }
-  return answer(isPart || budget.isSpent === true || leftOut.length + silentRoots().length > 0);
+  const isCut = budget.isSpent === true || leftOut.length + silentRoots().length > 0;
+  return { ...answer(isCut || tooLarge.length > 0), ...(!isCut && tooLarge.length > 0 && { tooLarge }) };
 }
 
 /** Built copies would stand above the sources. To be asked for each folder of the walk, the upper ones first. */

@@ -237,7 +237,7 @@ test('a row far down in a long table is found, and a table too long to be read i
     hits: [{ name: 'members.csv', snippet: expect.stringContaining('10030,9 Weir Bank') }],
   });
   writeTree(roots[0] ?? '', { 'all.csv': rows(26) });
-  expect(await search('nobody', deps)).toEqual({ ok: true, hits: [], more: true, isEarly: false });
+  expect(await search('nobody', deps)).toMatchObject({ hits: [], more: true, tooLarge: ['all.csv'] });
 });
 
 test('on a slow machine a search goes on until it has found something, or the person searches for something else', async () => {
