@@ -272,7 +272,9 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await hands.choose(/^Camera/);
   await page.locator('.vid-shoot-label').waitFor();
   await hands.button('rec').click();
-  await expect.poll(() => saved().clips.length, { timeout: 240_000 }).toBe(3);
+  // If it doesn't come, the window has said why.
+  const takeOrWords = async () => saved().clips.length === 3 || (await page.evaluate(() => window.toasts));
+  await expect.poll(takeOrWords, { timeout: 240_000 }).toBe(true);
   await undo();
   await tile('red').click();
   await press('More', '.vid-info');
