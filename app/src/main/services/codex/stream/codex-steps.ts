@@ -11,6 +11,7 @@ import type { Frame } from '../server/codex-frames.ts';
 import { armTurnIdle } from '../turn/codex-idle.ts';
 import type { Caller } from '../turn/codex-registry.ts';
 import { type CallTurn, type CodexTurn, isStopWanted, send } from '../turn/codex-turn.ts';
+import { cmdShellBody } from './codex-cmd-labels.ts';
 import { CODEX_ITEM_TERMINAL, type StepSpec, webQuery } from './codex-feed-items.ts';
 import {
   answerOf,
@@ -108,12 +109,14 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const held = taskStepKind(textOf(item.tool)) ? 'DECLINED' : 'UNKNOWN';
   const told = isCommand ? shownCommandOutcome(item) : own === 'HELD_BY_DOOR' ? held : own;
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
+  const ended = stepsOf(turn).endedCall(toolId);
+  const call = ended && isCommand ? { ...ended, args: cmdShellBody(item.command) } : ended;
   if (told)
     send(turn, {
       ...{ type: 'tool_done', toolId, outcome: told },
       ...(isProven && { ok: told === 'SUCCEEDED' }),
       ...workspaceCommandEnd(item),
-      ...madeGoodBy(stepsOf(turn), toolId, stepsOf(turn).endedCall(toolId), answerOf(item)),
+      ...madeGoodBy(stepsOf(turn), toolId, call, answerOf(item)),
     });
   else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);

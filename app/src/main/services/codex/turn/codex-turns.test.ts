@@ -771,17 +771,20 @@ test('a command of a sub-agent that is told as ended after the sub-agent itself 
   expect(changes.map(({ status }) => status)).toEqual(['running', 'stopped']);
 });
 
-test('the window hears which failed tests passed later, by whichever tool and filter', async () => {
+test('the window hears which failed tests passed later, by whichever tool and filter, and that a look has spoiled nothing', async () => {
   scripted();
   const turn = await liveTurn();
   const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
   const line = "/bin/bash -lc 'npm test 2>&1 | tail -40'";
   const first = { id: 'c1', type: 'commandExecution', command: line, cwd: '/p' };
+  const look = { ...first, id: 'c0', command: "/bin/bash -lc 'cat NOTES.TXT TODO.TXT'" };
   const argv = ['-c', "npm test | grep -E '^# (pass|fail)'"];
   const input = { executable: '/bin/bash', argv, cwd: '/p' };
   const own = { id: 'c2', type: 'dynamicToolCall', tool: 'varnolt_command', arguments: input };
   const answer = { ok: true, started: true, outcome: 'SUCCEEDED', value: { stdout: '# pass 6\n# fail 0\n' } };
   server.say(
+    begins(look),
+    ends({ ...look, exitCode: 1, aggregatedOutput: 'cat: TODO.TXT: No such file or directory\n' }),
     begins(first),
     ends({ ...first, exitCode: 0, aggregatedOutput: '# pass 5\n# fail 1\n' }),
     begins(own),
@@ -789,7 +792,11 @@ test('the window hears which failed tests passed later, by whichever tool and fi
     completed(),
   );
   await turn.over;
-  expect(turn.ofType('tool_done')).toMatchObject([{ ok: false }, { ok: true, madeGood: ['c1'] }]);
+  expect(turn.ofType('tool_done')).toMatchObject([
+    { ok: false, madeGood: ['c0'] },
+    { ok: false },
+    { ok: true, madeGood: ['c1'] },
+  ]);
 });
 
 test('a test run that the person’s Stop cuts off has not failed', async () => {
