@@ -91,14 +91,15 @@ export async function withLettersRead(
     ({ path, operation, made }) => operation === 'edit_file' && made && !made.isGone && isOfficeKind(path),
   );
   const ofRun = leftByRun(changes);
-  // A script makes its letters as before. A line of the agent's own may take a picture away with a word.
-  const isOwn = ({ path, outputKind, isSame }: CopyChange) =>
-    !outputKind && !isSame && TELLS_ALL.test(path) && !isOwnFile(turn.made, path);
+  // A script makes its letters as before. A line of the agent's own may change more in them than was ordered.
+  const isByLine = ({ path, outputKind, isSame }: CopyChange) =>
+    !outputKind && !isSame && !/\.pdf$/i.test(path) && !isOwnFile(turn.made, path);
+  const isOwn = (change: CopyChange) => isByLine(change) && TELLS_ALL.test(change.path);
   // A program that adds rows moves none of the formulas that they have put there.
   const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xlsx|ods)$/i.test(path);
   const mayLeave = (change: CopyChange) =>
     (isOwn(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
-  const shown = letters.filter((change) => turn.isWatched() || isOwn(change) || mayMove(change));
+  const shown = letters.filter((change) => turn.isWatched() || isByLine(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);
   const found = await Promise.all(first.map((change) => inTurn(() => sinceAnswer(turn, change, line))));

@@ -339,14 +339,22 @@ test('an agent that has changed more figures of its letters than the day it was 
   const { run, at } = openCommands('auto');
   configureDocReaders(documentReaders);
   const lines = (day: number) => [`Market, place 1${day}`, `Please pay until ${day} April.`];
-  writeFileSync(at('letter.docx'), await docxWith(...lines(12)));
-  writeFileSync(at('new.docx'), await docxWith(...lines(15)));
+  const odt = (day: number) => {
+    const text = lines(day).map((line) => `<text:p>${line}</text:p>`);
+    return odfWith({ 'content.xml': `<office:body>${text.join('')}</office:body>` });
+  };
+  for (const [name, day] of Object.entries({ letter: 12, new: 15 })) {
+    writeFileSync(at(`${name}.docx`), await docxWith(...lines(day)));
+    writeFileSync(at(`${name}.odt`), await odt(day));
+  }
   writeFileSync(at('mail.txt'), lines(12).join('\n'));
-  const newForms = ['letter.docx', 'mail.txt'].map((name) =>
+  const newForms = ['letter.docx', 'letter.odt', 'mail.txt'].map((name) =>
     expect.stringContaining(`${name} (112 → 115; 12 April → 15 April)`),
   );
   await run('cat mail.txt');
-  expect(await run('sed -i s/12/15/ mail.txt; cp new.docx letter.docx')).toMatchObject({
+  expect(
+    await run('sed -i s/12/15/ mail.txt; for kind in docx odt; do cp new.$kind letter.$kind; done'),
+  ).toMatchObject({
     ok: true,
     value: { newForms },
   });
