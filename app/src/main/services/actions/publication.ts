@@ -241,9 +241,6 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (others) turn.newForms.add(`${path} (${others.join('; ')})`);
     if (change.isUnchanged) turn.unchanged.add(path);
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
-    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
-    if ((isOfficeKind(path) || change.cells) && !isPersons && keepsOldOf(turn, change))
-      turn.earlier.add(copies.get(path) ?? path);
     // What the agent has tried within this answer it knows itself.
     const isOfAnswer = turn.written.get(path) === beforeRevision;
     // A program has written its own file again.
@@ -255,6 +252,9 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
         (isShorter(change) ||
           stage?.takesRows() ||
           (isPersons && !isOfAnswer && (made || stage?.isWorkedOut))));
+    // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
+    const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells && !isReplaced;
+    if (isAskedFor && keepsOldOf(turn, change)) turn.earlier.add(copies.get(path) ?? path);
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
     const former = told && turn.replaced.delete(told.words) ? told : undefined;
