@@ -46,7 +46,7 @@ import { type FileTurn, mayWrite } from './file-turn.ts';
 import { type Length, lengthOf, madeInWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnOutput } from './own-output.ts';
-import { asRead, asSeen, isAppended, isLeftToPrograms, isRedrawn, isSweep } from './sweep.ts';
+import { asRead, asSeen, isAppended, isLeftToPrograms, isRedrawn, isRenamed, isSweep } from './sweep.ts';
 
 export const KIND_OF = { edit: 'EDIT', create: 'CREATE', directory: 'CREATE_DIRECTORY' } as const;
 export const OPERATION_OF = {
@@ -254,6 +254,7 @@ export function followFileChange(
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
         isFormatted(path, proposal.oldText, newText) ||
+        (!isCode(path) && isRenamed(proposal.oldText, newText)) ||
         proposal.made);
     if (isNothingNew) return asSeen(facts);
     if (isWorkedOut) return { ...asSeen(facts), lineDelta: facts.lineDelta };

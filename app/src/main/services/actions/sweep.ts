@@ -1,5 +1,6 @@
 // What a command may change though its agent hasn't read it. A formatter or a codemod changes more files than anybody
 // reads one by one: the person sees them together instead.
+import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { svgInWords } from '../../../shared/svg-in-words.ts';
 import { t } from '../../core/i18n.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
@@ -30,6 +31,24 @@ export const isRedrawn = (path: string, before: string, after: string): boolean 
 /** A script's log or table that only got longer: all that stood there is there still. */
 export const isAppended = (path: string, before: string, after: string): boolean =>
   /\.(?:log|[ct]sv|jsonl|ndjson)$/i.test(path) && before.endsWith('\n') && after.startsWith(before);
+
+/** So many different words may come in the place of others, such as "Anna", "Anna's" and "ANNA". */
+const RENAMED_MAX = 5;
+const piecesOf = (line = ''): string[] => line.match(/[\p{L}\p{N}]+|[^\p{L}\p{N}]+/gu) ?? [];
+
+/** "Call her Hanna": the same words are others now in more lines of a book than anybody reads for that. */
+export function isRenamed(before: string, after: string): boolean {
+  const [old, now] = [before, after].map((text) => text.split('\n')) as [string[], string[]];
+  const changed = old.flatMap((line, at) => (line === now[at] ? [] : [[line, now[at]] as const]));
+  if (old.length !== now.length || !isSweep(changed)) return false;
+  const words = new Set<string>();
+  for (const [one, other] of changed) {
+    for (const { go, come } of changedPieces(piecesOf(one), piecesOf(other)))
+      words.add(`${go.join('')}\n${come.join('')}`);
+    if (words.size > RENAMED_MAX) return false;
+  }
+  return true;
+}
 
 const DATA_READ = 10_000;
 /**

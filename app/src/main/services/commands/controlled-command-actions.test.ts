@@ -1855,11 +1855,9 @@ test('in long data a script changes names and drops entries without its agent re
   const { run, text, access, data } = openCommands('auto', {
     'orders.json': JSON.stringify(orders, null, 1),
     'shops.json': '{ "article": "C7" }\n',
-    'chapter.txt': 'The "article" was lost.\n'.repeat(500),
   });
   const rename = (name: string) => run('sed', '-i', 's/"article"/"sku"/', name);
   expect(await rename('shops.json')).toMatchObject({ ok: false });
-  expect(await rename('chapter.txt')).toMatchObject({ ok: false });
   expect(await rename('orders.json')).toMatchObject({ ok: true });
   expect([...access.replaced]).toEqual([expect.stringMatching(/orders\.json \([^,]*\)$/)]);
   const drop = "sku !== 'C7'), null, 1))";
@@ -1874,6 +1872,15 @@ test('in long data a script changes names and drops entries without its agent re
     [400, false],
     [400, true],
   ]);
+});
+
+test('a name becomes another one all over a book that its agent has not read, and nothing else does', async () => {
+  const { run, text } = openCommands('auto', { 'book.md': "Where is Anna? In Anna's room.\n".repeat(99) });
+  const change = (what: string) => run('sed', '-i', what, 'book.md');
+  expect(await change('9,40d')).toMatchObject({ ok: false });
+  expect(await change('5s/Anna/Hanna/g')).toMatchObject({ ok: false });
+  expect(await change('s/Anna/Hanna/g')).toMatchObject({ ok: true });
+  expect(text('book.md')).toBe("Where is Hanna? In Hanna's room.\n".repeat(99));
 });
 
 test('a script may add a line to its log without anybody having read that, and change none', async () => {
