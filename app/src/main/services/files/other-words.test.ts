@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { otherWords } from './other-words.ts';
 
 const LETTER =
-  'Рынок, место 112\nЖдём оплату до 12 апреля.\nСумма\t312,50\nС уважением, Ада Чен\nПоследний день: 12 апреля';
+  'Рынок, место 112\nЖдём оплату до 12 апреля.\nСумма\t312,50\nС уважением, Ада Чен и Ада Ли из бюро\nПоследний день: 12 апреля';
 
 test.each<[string, string, string[]]>([
   [
@@ -11,6 +11,7 @@ test.each<[string, string, string[]]>([
     ['112 → 115', '12 апреля → 15 апреля (2)', '312,50 → 315,50'],
   ],
   ['only the day', LETTER.replaceAll(' 12 ', ' 15 '), []],
+  ['one name all over it', LETTER.replaceAll('Ада', 'Ева'), []],
   [
     'a line written anew, one more and one less',
     LETTER.replace(/Ждём.*\n/, 'Спасибо!\n').replace(/\n.*$/, ''),

@@ -7,11 +7,12 @@ const TOLD_MAX = 12;
 const wordsOf = (line: string): string[] => line.split(/[.,;:!?]*(?:\s+|$)/).filter(Boolean);
 
 /**
- * Each word with that in its place. The next one belongs to it, since "14 days" is something else than "14 May". None for a
- * line that is written anew.
+ * Each word with that in its place. To a figure belongs the next one, since "14 days" is something else than "14 May". None
+ * for a line that is written anew.
  */
 function othersIn(old: readonly string[], now: readonly string[]): string[] {
-  const phrase = (words: readonly string[], at: number) => words.slice(at, at + 2).join(' ');
+  const phrase = (words: readonly string[], at: number) =>
+    words.slice(at, at + (/\d/.test(old[at] ?? '') ? 2 : 1)).join(' ');
   const others = old.flatMap((word, at) =>
     word === now[at] ? [] : [`${phrase(old, at)} → ${phrase(now, at)}`],
   );
