@@ -8,6 +8,7 @@ import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
 import {
   changedCells,
+  changedCellsOfLong,
   goneRows,
   hasColumns,
   isTable,
@@ -24,8 +25,10 @@ import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
 import { ownPrograms } from './own-output.ts';
 
-/** More is not looked through: all else waits for that. */
+/** The form of its values shows in the first rows of a table. */
 const READ_BYTES = 1_000_000;
+/** To look through a longer one takes much memory. */
+const COMPARED_MAX_BYTES = 64 * 1024 * 1024;
 
 /** A script may write thousands. */
 const TABLES_MAX = 100;
@@ -56,7 +59,16 @@ interface Spoiled {
   readonly cells?: readonly string[];
 }
 
-function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
+async function cellsBetween(before: string, { made, content }: CopyChange): Promise<string[]> {
+  const [old, now] = [readFileSync(before), made ? readFileSync(made.at) : Buffer.from(content ?? '')];
+  const size = Math.max(old.length, now.length);
+  if (size > COMPARED_MAX_BYTES) return [];
+  if (size > READ_BYTES) return changedCellsOfLong(old, now);
+  // Of a table that comes by its bytes the agent hears its length in any case.
+  return [...(made ? [] : goneRows(old, now)), ...changedCells(old, now)];
+}
+
+async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
   const { path, content, made, isLonger } = change;
   const text = Buffer.from(content ?? '');
   const isOwn = isOwnWriting(turn, change);
@@ -65,16 +77,13 @@ function spoiledIn(turn: FileTurn, change: CopyChange): Spoiled {
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
   const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
   // What this answer has broken before, it may mend now.
-  const before = keptState(turn.first.get(path)?.state ?? '');
-  const first = before ? headOf(before) : old;
+  const before = keptState(turn.first.get(path)?.state ?? '') ?? path;
   if (!holdsTable) {
     const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
-    const cells = isOwn && LETTER.test(path) ? otherWords(linesOf(first), linesOf(now)) : [];
+    const cells = isOwn && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
     return { forms: misread(old, now), cells };
   }
-  // Of a long table the agent hears its length in any case.
-  const gone = made ? [] : goneRows(first, now);
-  return { forms: newForms(old, now), ...(isOwn && { cells: [...gone, ...changedCells(first, now)] }) };
+  return { forms: newForms(old, now), ...(isOwn && { cells: await cellsBetween(before, change) }) };
 }
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
@@ -87,7 +96,7 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
     let spoiled: Spoiled = { cells: inSheets };
     if (mayBeSpoiled && looked++ < TABLES_MAX) {
       await breathe();
-      spoiled = spoiledIn(turn, change);
+      spoiled = await spoiledIn(turn, change);
     }
     const { forms = [], cells = [] } = spoiled;
     const isNew = forms.length + cells.length > 0 && !(await isBroughtBack(change));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedCells, changedInSheets, goneRows } from './changed-cells.ts';
+import { changedCells, changedCellsOfLong, changedInSheets, goneRows } from './changed-cells.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -58,4 +58,15 @@ test('of a workbook the same is told for each sheet, and which one is gone', () 
     .replace('\n00980', '\n00500 4 =B5*2\n00980')
     .replace('=B5*2\n01', '=B6*2\n01');
   expect(told(more, notes)).toEqual([]);
+});
+
+test('of a long table all cells are counted, whatever rows are gone and new', async () => {
+  const rows = Array.from({ length: 9_000 }, (_, n) => `${n};Müller;${n % 3 ? 'SALIGNA' : ''};${n / 8};x`);
+  const [head, list] = ['Nr;Name;Species;Volume;Note', rows.join('\r\n')];
+  const told = (text: string) =>
+    changedCellsOfLong(Buffer.from(`${head}\r\n${list}`, 'latin1'), Buffer.from(`${head}\n${text}`));
+  const now = list.replaceAll('\r', '');
+  expect(await told(now.replaceAll('SALIGNA', 'GUM'))).toEqual(['Species: SALIGNA → GUM (6000)']);
+  const cut = `${now.replace(/\n10;.*?(?=\n90;)/s, '').replaceAll(';;', ';PINE;')}\n9000;Ott;;1;x`;
+  expect(await told(cut)).toEqual(['Species: "" → PINE (2974)']);
 });

@@ -1,11 +1,13 @@
 // Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
 // accents in its own way changes far more of them than was ordered, and only the agent knows what was.
+import { breathe } from '../../core/breathe.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { tableText } from './new-forms.ts';
 import { NAMES, nameOf } from './sheet-text.ts';
-import { readableText } from './text-file.ts';
+import { readableText, withPlainSigns } from './text-file.ts';
 
 type Rows = readonly (readonly string[])[];
+type Columns = readonly (readonly [from: number, to: number])[];
 type Sheets = NonNullable<DocumentRead['cells']>;
 
 const rowsOf = (table: Buffer): Rows =>
@@ -28,7 +30,7 @@ function placesOf(rows: Rows, column: number): Map<string, number> {
 }
 
 /** Each old row and what it is now. It is known by the column that tells most of them apart, such as a number or a name. */
-function pairsOf(old: Rows, now: Rows, columns: readonly (readonly [number, number])[]) {
+function pairsOf(old: Rows, now: Rows, columns: Columns) {
   const found = columns.map(([from, to]) => {
     const places = placesOf(now, to);
     return [...placesOf(old, from)].flatMap(([cell, row]) => {
@@ -48,7 +50,74 @@ export const goneRows = (before: Buffer, after: Buffer): string[] => goneIn(rows
 export const changedCells = (before: Buffer, after: Buffer): string[] =>
   changedIn(rowsOf(before), rowsOf(after));
 
-function changedIn([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): string[] {
+const SLICE_ROWS = 2_000;
+const SLICE_BYTES = 256 * 1024;
+/** So far a row is looked for, and of so many that have no partner. */
+const AHEAD = 50;
+const ALONE_MAX = 5_000;
+
+/** Both stand in the same order. Where some are gone or new, a neighbour may look much like one of them. */
+function pairsInOrder(old: Rows, now: Rows, columns: Columns) {
+  const changed = old.length === now.length ? columns.length / 2 : columns.length / 4;
+  const isAlike = (mine: readonly string[], theirs: readonly string[] = []) =>
+    columns.filter(([from, to]) => mine[from] !== theirs[to]).length <= changed;
+  let [next, alone] = [0, 0];
+  return old.flatMap((mine) => {
+    const ahead = now.slice(next, next + (alone < ALONE_MAX ? AHEAD : 1));
+    const found = ahead.findIndex((theirs) => isAlike(mine, theirs));
+    if (found < 0) alone += 1;
+    else next += found + 1;
+    return found < 0 ? [] : [[mine, ahead[found] ?? []] as const];
+  });
+}
+
+/** In whatever encoding: equal rows have equal bytes. */
+async function linesOf(table: Buffer): Promise<string[]> {
+  const bytes = withPlainSigns(table);
+  const lines: string[] = [];
+  for (let [at, end] = [0, 0]; at < bytes.length; at = end) {
+    await breathe();
+    end = bytes.indexOf('\n', at + SLICE_BYTES) + 1 || bytes.length;
+    for (const line of bytes.toString('latin1', at, end).split('\n'))
+      if (line) lines.push(line.replace('\r', ''));
+  }
+  return lines;
+}
+
+/** Those that the others lack, in their cells. */
+async function differing(rows: readonly string[], others: readonly string[]): Promise<Rows> {
+  const counts = new Map<string, number>();
+  for (const [at, row] of others.entries()) {
+    if (at % SLICE_ROWS === 0) await breathe();
+    counts.set(row, (counts.get(row) ?? 0) + 1);
+  }
+  const found: (readonly string[])[] = [];
+  let slice: string[] = [];
+  for (const [at, row] of rows.entries()) {
+    const count = counts.get(row) ?? 0;
+    if (count > 0) counts.set(row, count - 1);
+    else slice.push(row);
+    if (at % SLICE_ROWS > 0 && at < rows.length - 1) continue;
+    await breathe();
+    for (const cells of rowsOf(Buffer.from(slice.join('\n'), 'latin1'))) found.push(cells);
+    slice = [];
+  }
+  return found;
+}
+
+/** The same of a table that is too long for all else to wait until it has been looked through. */
+export async function changedCellsOfLong(before: Buffer, after: Buffer): Promise<string[]> {
+  const [[head = '', ...old], [newHead = '', ...now]] = [await linesOf(before), await linesOf(after)];
+  const [names = [], newNames = []] = rowsOf(Buffer.from(`${head}\n${newHead}`, 'latin1'));
+  const [go, come] = [await differing(old, now), await differing(now, old)];
+  return changedIn([names, ...go], [newNames, ...come], pairsInOrder);
+}
+
+function changedIn(
+  [names = [], ...old]: Rows,
+  [newNames = [], ...now]: Rows,
+  pairsBetween: typeof pairsOf = pairsOf,
+): string[] {
   const gone: string[] = [];
   const columns = names.flatMap((name, at) => {
     const isRenamed = !newNames.includes(name) && at in newNames && !names.includes(newNames[at] ?? '');
@@ -58,7 +127,7 @@ function changedIn([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): s
     if (filled > 0) gone.push(`${name}: gone (${filled})`);
     return [];
   });
-  const pairs = pairsOf(old, now, columns);
+  const pairs = pairsBetween(old, now, columns);
   const found = columns.flatMap(([from, to]) => {
     const others = pairs.filter(([mine, theirs]) => (mine[from] ?? '') !== (theirs[to] ?? ''));
     // Of prices that are all new one tells best what has become of their form.
