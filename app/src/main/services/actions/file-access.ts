@@ -102,6 +102,8 @@ export interface FileAccess {
   readonly staleFormulas: Set<string>;
   /** Documents that the last command has saved again with nothing changed. */
   readonly unchanged: Set<string>;
+  /** The turn's commands so far, and when each took its copy of the project. */
+  readonly looks: { readonly line: string; readonly at: number }[];
   /** Command lines whose agent has heard that they change the form of old values in a table. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
@@ -248,6 +250,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     newForms: new Set<string>(),
     staleFormulas: new Set<string>(),
     unchanged: new Set<string>(),
+    looks: [],
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),

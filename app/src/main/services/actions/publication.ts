@@ -18,6 +18,7 @@ import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
+import { changedSinceLook } from './changed-since-look.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
@@ -45,6 +46,7 @@ import {
   sizeWord,
   wordForForms,
   wordForHolds,
+  wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
 import { isOwnWriting, withTablesRead } from './tables-read.ts';
@@ -168,6 +170,8 @@ export async function publish(
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
+    const others = changedSinceLook(turn, changes);
+    if (others.length > 0) return refusal(wordForOthers(others));
     const formsWord = wordForForms(turn, changes);
     if (formsWord && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);

@@ -296,6 +296,30 @@ test('a letter in an old encoding has been read once its agent has looked into i
   expect((await create('may-3.txt')).word).toBeUndefined();
 });
 
+test('a list that somebody has sorted since the agent looked into it is changed only after another look', async () => {
+  const { run, at } = openCommands('auto');
+  const list = async (name: string, ...rows: string[]) => {
+    const book = new Workbook();
+    book.addWorksheet('Pay').addRows(rows.map((row) => row.split(' ')));
+    writeFileSync(at(name), new Uint8Array(await book.xlsx.writeBuffer()));
+  };
+  await list('pay.xlsx', 'Cy 1', 'Ada 1');
+  const look = () => run('unzip -p pay.xlsx xl/worksheets/sheet1.xml');
+  await look();
+  await list('pay.xlsx', 'Ada 1', 'Cy 1');
+  await list('next', 'Ada 1', 'Cy 2');
+  const change = () => run('cat next > pay.xlsx');
+  const doorWord = expect.stringMatching(/^Somebody else .*pay\.xlsx\. Its rows/);
+  expect(await change()).toMatchObject({ value: { doorWord } });
+  await look();
+  expect(await change()).toMatchObject({ ok: true });
+  // The agent's own last change is none of somebody else.
+  await list('next', 'Ada 2', 'Cy 2');
+  expect(await change()).toMatchObject({ ok: true });
+  await list('pay.xlsx', 'Cy 2', 'Ada 2');
+  expect(await change()).toMatchObject({ value: { doorWord } });
+});
+
 test('a letter that a command reads in another encoding keeps its umlauts', async () => {
   const { run, at, readMap } = openCommands('auto');
   const letter = 'Grüße aus Köln,\nAda\n';

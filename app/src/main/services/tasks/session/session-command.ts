@@ -90,6 +90,7 @@ export async function executeCommand(
   const newlyFormed = watchNew(fileAccess.newForms);
   const newlyStale = watchNew(fileAccess.staleFormulas);
   fileAccess.unchanged.clear();
+  const startedAt = Date.now();
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
@@ -169,6 +170,7 @@ export async function executeCommand(
         leftOut.noteNotRun();
       throw error;
     });
+  fileAccess.looks.push({ line, at: startedAt });
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
