@@ -70,3 +70,13 @@ test('of a long table all cells are counted, whatever rows are gone and new', as
   const cut = `${now.replace(/\n10;.*?(?=\n90;)/s, '').replaceAll(';;', ';PINE;')}\n9000;Ott;;1;x`;
   expect(await told(cut)).toEqual(['Species: "" → PINE (2974)']);
 });
+
+test('two rows with one name are told apart by what else stands in them', () => {
+  const list = 'Name;Shop;Rent;Pay\nOtt;02;5;56\nMay;04;3;34\nOtt;08;4;42\n';
+  const told = (now: string) => changedCells(Buffer.from(list), Buffer.from(now));
+  expect(told(list.replace('56', '57').replace('42', '43'))).toEqual(['Pay: 56 → 57 (2)']);
+  expect(told(list.replace('04', '04 (Bo)').replace('5;56', '5;42').replace('4;42', '4;56'))).toEqual([
+    'Shop: 04 → 04 (Bo) (1)',
+    'Pay: 56 → 42 (2)',
+  ]);
+});

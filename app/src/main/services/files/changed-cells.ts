@@ -1,13 +1,13 @@
 // Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
 // accents in its own way changes far more of them than was ordered, and only the agent knows what was.
 import { breathe } from '../../core/breathe.ts';
+import { without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { tableText } from './new-forms.ts';
 import { NAMES, nameOf } from './sheet-text.ts';
 import { readableText, withPlainSigns } from './text-file.ts';
 
 type Rows = readonly (readonly string[])[];
-type Columns = readonly (readonly [from: number, to: number])[];
 type Sheets = NonNullable<DocumentRead['cells']>;
 
 const rowsOf = (table: Buffer): Rows =>
@@ -29,16 +29,28 @@ function placesOf(rows: Rows, column: number): Map<string, number> {
   return places;
 }
 
-/** Each old row and what it is now. It is known by the column that tells most of them apart, such as a number or a name. */
-function pairsOf(old: Rows, now: Rows, columns: Columns) {
-  const found = columns.map(([from, to]) => {
-    const places = placesOf(now, to);
-    return [...placesOf(old, from)].flatMap(([cell, row]) => {
+type Pairs = readonly (readonly [mine: readonly string[], theirs: readonly string[]])[];
+
+const changesIn = (pairs: Pairs): number =>
+  pairs.reduce((sum, [mine, theirs]) => sum + mine.filter((cell, at) => cell !== theirs[at]).length, 0);
+
+/**
+ * Each changed row and what it is now. It is known by the column that tells most of them apart, such as a number or a name, and of
+ * several such by the one that leaves the fewest changes.
+ */
+function pairsOf(all: Rows, allNow: Rows): Pairs {
+  const keyOf = (row: readonly string[]) => row.join('\t');
+  const [old, now] = [without(all, allNow, keyOf), without(allNow, all, keyOf)];
+  const found = (old[0] ?? []).map((_, column) => {
+    const places = placesOf(now, column);
+    return [...placesOf(old, column)].flatMap(([cell, row]) => {
       const place = places.get(cell);
       return place === undefined ? [] : [[old[row] ?? [], now[place] ?? []] as const];
     });
   });
-  return found.sort((one, other) => other.length - one.length)[0] ?? [];
+  const most = found.reduce((length, pairs) => Math.max(length, pairs.length), 0);
+  const best = found.filter(({ length }) => length === most);
+  return best.sort((one, other) => changesIn(one) - changesIn(other))[0] ?? [];
 }
 
 /** "rows: 1241 → 831". None where a single one is gone, as by most orders. */
@@ -57,10 +69,11 @@ const AHEAD = 50;
 const ALONE_MAX = 5_000;
 
 /** Both stand in the same order. Where some are gone or new, a neighbour may look much like one of them. */
-function pairsInOrder(old: Rows, now: Rows, columns: Columns) {
-  const changed = old.length === now.length ? columns.length / 2 : columns.length / 4;
+function pairsInOrder(old: Rows, now: Rows): Pairs {
+  const width = old[0]?.length ?? 0;
+  const changed = old.length === now.length ? width / 2 : width / 4;
   const isAlike = (mine: readonly string[], theirs: readonly string[] = []) =>
-    columns.filter(([from, to]) => mine[from] !== theirs[to]).length <= changed;
+    changesIn([[mine, theirs]]) <= changed;
   let [next, alone] = [0, 0];
   return old.flatMap((mine) => {
     const ahead = now.slice(next, next + (alone < ALONE_MAX ? AHEAD : 1));
@@ -127,12 +140,15 @@ function changedIn(
     if (filled > 0) gone.push(`${name}: gone (${filled})`);
     return [];
   });
-  const pairs = pairsBetween(old, now, columns);
-  const found = columns.flatMap(([from, to]) => {
-    const others = pairs.filter(([mine, theirs]) => (mine[from] ?? '') !== (theirs[to] ?? ''));
+  const pairs = pairsBetween(
+    old.map((cells) => columns.map(([from]) => cells[from] ?? '')),
+    now.map((cells) => columns.map(([, to]) => cells[to] ?? '')),
+  );
+  const found = columns.flatMap(([from], at) => {
+    const others = pairs.filter(([mine, theirs]) => mine[at] !== theirs[at]);
     // Of prices that are all new one tells best what has become of their form.
-    const first = others.find(([mine, theirs]) => mine[from]?.length !== theirs[to]?.length) ?? others[0];
-    return first ? { name: names[from], was: first[0][from], is: first[1][to], count: others.length } : [];
+    const first = others.find(([mine, theirs]) => mine[at]?.length !== theirs[at]?.length) ?? others[0];
+    return first ? { name: names[from], was: first[0][at], is: first[1][at], count: others.length } : [];
   });
   // Most orders change a single cell.
   if (gone.length === 0 && found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
