@@ -39,6 +39,7 @@ import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isBuild, isByOrder, namesInPieces } from './own-output.ts';
+import { writtenInTerminal } from './person-runs.ts';
 
 /** A longer page is a program's, and nobody types into it. */
 const LINES_MAX = 1_000;
@@ -60,21 +61,27 @@ interface Run {
   readonly turn: FileTurn;
   readonly line: string;
   readonly isLarge: boolean;
+  readonly inTerminal: ReadonlySet<string>;
 }
 
 /**
  * What the person may miss: the state in which the answer finds the file. Where it has put something in by order itself, that
  * counts as well once a program writes the file. Nothing where the answer has made it.
  */
-function firstState({ turn, isLarge }: Run, change: CopyChange, isRun: boolean): FirstState | undefined {
+function firstState(
+  { turn, isLarge, inTerminal }: Run,
+  change: CopyChange,
+  isRun: boolean,
+): FirstState | undefined {
   const { path, beforeRevision } = change;
   const state = stateOf(beforeRevision ?? '');
   const found = turn.first.get(path);
   const notes = notesOf(path);
   const isOfAnswer = turn.written.get(path) === beforeRevision;
   if (isOfAnswer && !(found && isRun && notes.base !== state)) return found;
+  const ofProgram = inTerminal.has(path) ? state : notes.base;
   // An order changes what stood there last, whoever had written it.
-  const base = isRun ? notes.base : notes.states[0];
+  const base = isRun ? ofProgram : notes.states[0];
   const first = { ...notes, state, base, was: leftAs(path, beforeRevision) };
   turn.first.set(path, first);
   for (const each of [state, base]) if (each) holdState(each);
@@ -135,9 +142,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const isUnsure = known.length < edits.length;
   const isOfProgram = made && [mine, left].some((each) => each && hasSameWriter(each, made.at));
   if (!left || (isUnsure && isRun && !isOfProgram)) return workInOwn(run, change, mine, isRun);
-  // Where no office program has saved it since, the person has run the program themselves.
-  const isOfRun = isRun && made && was === 'CHANGED' && hasSameWriter(left, mine);
-  if (known.length === 0 && (state === base || isOfRun)) return { ...untouched, isRun, kept: edits };
+  if (known.length === 0 && state === base) return { ...untouched, isRun, kept: edits };
   const work = await compare(change, left, mine, edits);
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
@@ -172,7 +177,7 @@ export async function withWorkRead(
   changes: readonly CopyChange[],
   line = '',
 ): Promise<CopyChange[]> {
-  const run = { turn, line, isLarge: changes.length > LARGE_RUN };
+  const run = { turn, line, isLarge: changes.length > LARGE_RUN, inTerminal: writtenInTerminal(changes) };
   for (const { path, operation } of changes) if (operation === 'create_file') followBeforeRemade(path);
   followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));
   const read: Promise<CopyChange>[] = [];

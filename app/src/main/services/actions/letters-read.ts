@@ -1,7 +1,6 @@
 // What a letter or a workbook would lose or gain by a command, in its words: of the bytes nobody can tell.
 import { basename } from 'node:path';
 import { fewAtOnce } from '../../core/few-at-once.ts';
-import { disk } from '../../core/safe/index.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { type DocumentChange, documentChange, isOfficeKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
@@ -10,6 +9,7 @@ import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
 import { isWorkedIn } from './own-output.ts';
+import { writtenBeside } from './person-runs.ts';
 import { isOwnWriting } from './tables-read.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
@@ -20,23 +20,12 @@ const inTurn = fewAtOnce(4);
 /** Of these also pictures and looks are compared. */
 const TELLS_ALL = /\.(?:docx|xlsx)$/i;
 
-/** Nobody saves two letters so close to one another. */
-const TOGETHER_MS = 2_000;
-
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
   const found = changes
     .filter((change) => !change.made?.isGone && isWorkedIn(change))
-    .filter(({ path, beforeRevision }) => leftAs(path, beforeRevision) === undefined)
-    .map((change) => ({ change, time: disk().stat(change.path)?.mtimeMs ?? 0 }))
-    .sort((one, other) => one.time - other.time);
-  const isBeside = (time: number, other?: { readonly time: number }) =>
-    other !== undefined && Math.abs(other.time - time) < TOGETHER_MS;
-  return new Set(
-    found.flatMap(({ change, time }, at) =>
-      isBeside(time, found[at - 1]) || isBeside(time, found[at + 1]) ? change : [],
-    ),
-  );
+    .filter(({ path, beforeRevision }) => leftAs(path, beforeRevision) === undefined);
+  return new Set(writtenBeside(found));
 }
 
 /**

@@ -1343,7 +1343,7 @@ test('of the letters that a script of the person has made, the one in which they
   const yours = `${at('c.pdf')} (${t('main.perm.isYours')})`;
   const others = names.filter((name) => name !== 'c.pdf').map(at);
   expect(person.cards.find(({ fileCount }) => fileCount)?.detail.split('\n')).toEqual([yours, ...others]);
-  expect([...access.anew.keys()].toSorted()).toEqual(names.map(at));
+  expect([...access.anew.keys()]).toEqual([at('c.pdf')]);
 });
 
 test('the card for a letter in which the person has worked shows the lines that go and come', async () => {
@@ -1453,7 +1453,11 @@ test('of many letters that are written anew, those in which the person has worke
   const write = (text: string) => run('sh', '-c', `${letters(text)}; printf '\\0${text}' > data/sent.pkl`);
   await write('old');
   access.written.clear();
-  for (const name of ['3.pdf', '4.pdf']) writeFileSync(at(name), '%PDF mine %%EOF');
+  for (const name of ['3.pdf', '4.pdf']) {
+    writeFileSync(at(name), '%PDF mine %%EOF');
+    // Nobody saves both at once.
+    utimesSync(at(name), Number(name[0]) * 60, Number(name[0]) * 60);
+  }
   person.answer = ({ fileCount }) => (fileCount ? { message: 'Leave mine' } : YES);
   expect(await write('new')).toMatchObject({
     value: {

@@ -1,6 +1,6 @@
 // What a person has done by hand in a file that a script makes again.
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { Paragraph, TextRun } from 'docx';
 import { Workbook } from 'exceljs';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -173,6 +173,33 @@ test('an order for one word of the person’s own letter tells nobody that it wa
   expect(await below('Word', 'Dear Ada', 'It begins at eight.')).not.toContain('letter.docx');
   writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
   expect(await below('Python', 'At eight.')).toContain('letter.docx');
+});
+
+test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
+  const chat = openChat('auto');
+  const files = ['chart.pdf', 'notes.md', 'sums.csv'];
+  writeFileSync(
+    chat.at('make.sh'),
+    'printf "%%PDF $1 %%%%EOF" > chart.pdf; echo $1 | tee notes.md > sums.csv\n',
+  );
+  const run = async (day: string) => {
+    const turn = chat.startTurn('Run the script.', { commandTools: true });
+    const call = { executable: 'sh', argv: ['make.sh', day], cwd: chat.root };
+    const answer = await turn.call('command', call);
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: files.length } });
+    const { handWork, replacedFiles } = recordOf(answer.value);
+    return { handWork, replacedFiles };
+  };
+  const inTerminal = (day: string) => execFileSync('sh', ['make.sh', day], { cwd: chat.root });
+  for (const day of ['Monday', 'Tuesday']) {
+    inTerminal(`${day} morning`);
+    expect([day, await run(day)]).toEqual([day, {}]);
+  }
+  inTerminal('Wednesday morning');
+  writeFileSync(chat.at('notes.md'), 'Wednesday morning\nCall Nora\n');
+  const later = Date.now() / 1000 + 60;
+  utimesSync(chat.at('notes.md'), later, later);
+  expect(await run('Wednesday')).toMatchObject({ handWork: [expect.stringContaining('Call Nora')] });
 });
 
 test('a letter that the person has had the script make themselves isn’t told, before an agent’s first run or later, but what they write into it is', async () => {
