@@ -58,6 +58,8 @@ test('of a workbook the same is told for each sheet, and which one is gone', () 
     .replace('\n00980', '\n00500 4 =B5*2\n00980')
     .replace('=B5*2\n01', '=B6*2\n01');
   expect(told(more, notes)).toEqual([]);
+  const rota = (until: string) => bookOf(`Who Until\nAda '${until}\nBo '${until}`);
+  expect(changedInSheets(rota('13:00'), rota('13:30'))).toEqual(['Until: 13:00 → 13:30 (2)']);
 });
 
 test('of a long table all cells are counted, whatever rows are gone and new', async () => {

@@ -158,9 +158,12 @@ function changedIn(
   return [...gone, ...changed];
 }
 
-/** From the head of its table on, below a title. A formula is the same, whatever it works out. */
+/** As people see it: a formula is the same, whatever it works out, and a sign in front only says that a number is text. */
+const shown = (cell = ''): string => (cell.startsWith('=') ? '=…' : cell.replace(/^'/, ''));
+
+/** From the head of its table on, below a title. */
 function rowsOfSheet(sheet: Rows): Rows {
-  const rows = sheet.flatMap((row) => [Array.from(row, (cell = '') => (cell.startsWith('=') ? '=…' : cell))]);
+  const rows = sheet.flatMap((row) => [Array.from(row, shown)]);
   const filled = rows.map((row) => row.filter(Boolean).length);
   const widest = filled.reduce((most, count) => Math.max(most, count), 0);
   const [head = [], ...others] = rows.slice(filled.findIndex((count) => count * 2 > widest));
@@ -170,12 +173,15 @@ function rowsOfSheet(sheet: Rows): Rows {
 /** The same of a workbook, and the sheets that are gone: "Prices!Name: Zoë → Zoe (165)". */
 export function changedInSheets(old: Sheets, now: Sheets): string[] {
   const names = [...now.keys()];
+  const isOne = [...old.keys()].filter((name) => name !== NAMES).length === 1;
   return [...old].flatMap(([name, rows], at) => {
     const inPlace = names[at] ?? '';
     const other = now.get(name) ?? (old.has(inPlace) ? undefined : now.get(inPlace));
     if (name === NAMES) return [];
     if (!other) return `${name}: gone`;
     const states = [rowsOfSheet(rows), rowsOfSheet(other)] as const;
-    return [...goneIn(...states), ...changedIn(...states)].map((cells) => `${name}!${cells}`);
+    return [...goneIn(...states), ...changedIn(...states)].map((cells) =>
+      isOne ? cells : `${name}!${cells}`,
+    );
   });
 }
