@@ -85,9 +85,9 @@ export function isTheirs(change: CopyChange): boolean {
   return leftAs(path, beforeRevision) !== 'OUTPUT';
 }
 
-/** Whether a card marks this letter or picture among the others. */
+/** Whether a card marks this letter, picture or page among the others. */
 export const isWorkedIn = (change: CopyChange): boolean =>
-  change.made !== undefined && !change.isOfRun && isTheirs(change);
+  (change.made !== undefined || change.work?.isKept === false) && !change.isOfRun && isTheirs(change);
 
 /** Few read a table or a log whole before a program changes it, so what the person had there is kept. */
 const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean =>

@@ -276,6 +276,20 @@ test('a new row of a workbook is written, and the agent hears which sum leaves i
   expect((await run('cat held > made.xlsx')).word ?? '').not.toContain('as in a window');
 });
 
+test('among the files of one card a page, too, is marked in which the person has worked', async () => {
+  const { run, at, person } = openCommands('edits');
+  configureDocReaders(documentReaders);
+  writeFileSync(at('make.sh'), 'cat next > letter.docx; echo $1 | tee bill.md menu.md > plan.md\n');
+  writeFileSync(at('next'), await docxWith('Dear Ada'));
+  person.reactions.push(YES, YES, YES, YES);
+  await run('sh make.sh Monday');
+  writeFileSync(at('letter.docx'), await docxWith('Dear Ada, call Nora'));
+  writeFileSync(at('plan.md'), 'Monday\nCall Nora\n');
+  await run('sh make.sh Tuesday');
+  const yours = ['letter.docx', 'plan.md'].map((name) => `${at(name)} (${t('main.perm.isYours')})`);
+  expect(person.cards.at(-1)?.detail.split('\n')).toEqual([...yours, at('bill.md'), at('menu.md')]);
+});
+
 test('whoever turns in circles may still look around by a command', async () => {
   const { run, at } = openCommands('auto');
   writeFileSync(at('make.sh'), 'exit 1\n');
