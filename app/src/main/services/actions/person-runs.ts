@@ -1,6 +1,6 @@
 // What the person has had their own programs write, in a terminal: that is nobody's handwork.
 import { disk } from '../../core/safe/index.ts';
-import { hasSameWriter, isMadeKind, isOfficeKind } from '../files/index.ts';
+import { isMadeKind, isOfficeKind, isOfSameRun } from '../files/index.ts';
 import { leftAs, notesOf } from './agents-left.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -36,12 +36,12 @@ export function writtenInTerminal(changes: readonly CopyChange[]): ReadonlySet<s
   );
   // No office program has saved these since.
   const asLeft = files.filter(
-    ({ path }) => NAMES_WRITER.test(path) && hasSameWriter(keptState(notesOf(path).base ?? '') ?? '', path),
+    ({ path }) => NAMES_WRITER.test(path) && isOfSameRun(keptState(notesOf(path).base ?? '') ?? '', path),
   );
   const others = files.filter(({ path }) => !isOfficeKind(path) || /\.pdf$/i.test(path));
   // An editor may save several texts at once, but no chart or PDF with them.
   const drawn = others.filter(({ path }) => isMadeKind(path));
-  const alike = files.filter(({ path, made }) => hasSameWriter(path, made?.at ?? ''));
+  const alike = files.filter(({ path, made }) => isOfSameRun(path, made?.at ?? ''));
   const beside = [...writtenBeside(others, [...asLeft, ...drawn, ...alike]), ...writtenBeside(drawn, others)];
   return new Set([...asLeft, ...beside].map(({ path }) => path));
 }

@@ -1,8 +1,10 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import JSZip from 'jszip';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { hasSameWriter } from './same-document.ts';
+import { hasSameWriter, isOfSameRun } from './same-document.ts';
+import { odfWith, savedIn } from './testing/documents.ts';
 
 const CHART = '%PDF-1.4\n<< /Creator (Plots) /Producer (Plots 3.6) >>\n%%EOF\n';
 
@@ -18,4 +20,16 @@ test.each([
     return path;
   }) as [string, string];
   expect(hasSameWriter(two, one)).toBe(isSame);
+});
+
+test('a letter that somebody has saved is known though the script has kept the words of their letterhead', async () => {
+  const made = join(tempFolder(), 'letter.docx');
+  const saved = `${made}.docx`;
+  writeFileSync(made, await savedIn('LibreOffice', await odfWith({})));
+  const zip = await JSZip.loadAsync(readFileSync(made));
+  writeFileSync(saved, await zip.generateAsync({ type: 'nodebuffer', platform: 'UNIX' }));
+  expect([hasSameWriter(made, saved), isOfSameRun(made, saved), isOfSameRun(made, made)]).toEqual([
+    ...[true, false, true],
+  ]);
+  expect(isOfSameRun(made, '')).toBe(false);
 });

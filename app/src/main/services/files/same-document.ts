@@ -9,45 +9,61 @@ const LIST_END = Buffer.from('PK\x05\x06');
 const ENTRY = 0x02014b50;
 const ENTRY_BYTES = 46;
 /** When and by whom it was written. */
-const OWN_FACTS = /^(?:docProps\/|meta\.xml )/;
+const OWN_FACTS = /^(?:docProps\/|meta\.xml$)/;
 /** Each office program has its own words there, and most count those of the document, or name the time. */
-const WRITER = /^(?:docProps\/app|meta)\.xml /;
+const WRITER = /^(?:docProps\/app|meta)\.xml$/;
 
-/** Name and checksum of each part. */
-function partsOf(path: string): string[] {
+interface Part {
+  readonly name: string;
+  readonly checksum: number;
+  /** How the program packs its files: a script keeps the words of the office program that has made its letterhead. */
+  readonly packing: string;
+}
+
+function partsOf(path: string): Part[] {
   const size = disk().stat(path)?.size ?? 0;
   const end = disk().head(path, END_BYTES, Math.max(0, size - END_BYTES));
   const at = end.lastIndexOf(LIST_END);
   if (at < 0) return [];
   const list = disk().head(path, end.readUInt32LE(at + 12), end.readUInt32LE(at + 16));
-  const parts: string[] = [];
+  const parts: Part[] = [];
   for (let from = 0; from + ENTRY_BYTES <= list.length && list.readUInt32LE(from) === ENTRY; ) {
     const [name, extra, comment] = [28, 30, 32].map((offset) => list.readUInt16LE(from + offset)) as [
       number,
       number,
       number,
     ];
-    const title = list.toString('latin1', from + ENTRY_BYTES, from + ENTRY_BYTES + name);
-    parts.push(`${title} ${list.readUInt32LE(from + 16)}`);
+    parts.push({
+      name: list.toString('latin1', from + ENTRY_BYTES, from + ENTRY_BYTES + name),
+      checksum: list.readUInt32LE(from + 16),
+      packing: [4, 8].map((offset) => list.readUInt16LE(from + offset)).join(),
+    });
     from += ENTRY_BYTES + name + extra + comment;
   }
-  return parts.sort();
+  return parts;
 }
 
 /** Whether two documents say and look the same. False for what is no Word, Excel or PowerPoint file. */
 export const isSameDocument = (one: string, other: string): boolean =>
-  isSameIn(one, other, (part) => !OWN_FACTS.test(part));
+  isSameIn(one, other, ({ name, checksum }) => (OWN_FACTS.test(name) ? [] : `${name} ${checksum}`));
+
+const writerOf = ({ name, checksum }: Part) => (WRITER.test(name) ? String(checksum) : []);
+
+/** By the words of the office program in it, which a script keeps that opens a letter to change a day there. */
+export const hasSameWriter = (one: string, other: string): boolean =>
+  isSameIn(one, other, writerOf) || hasSameProducer(one, other);
 
 /** Nobody has saved the one in an office program since the script that has made both. */
-export const hasSameWriter = (one: string, other: string): boolean =>
-  isSameIn(one, other, (part) => WRITER.test(part)) || hasSameProducer(one, other);
+export const isOfSameRun = (one: string, other: string): boolean =>
+  isSameIn(one, other, (part) => (WRITER.test(part.name) ? `${part.checksum} ${part.packing}` : [])) ||
+  hasSameProducer(one, other);
 
 const PDF_BYTES = 1_000_000;
 
 /** Of PDF files. Who writes a comment or a signature into one puts a second end below the first. */
 function hasSameProducer(...paths: readonly [one: string, other: string]): boolean {
   const [one, other] = paths.map((path) => {
-    const text = disk().head(path, PDF_BYTES).toString('latin1');
+    const text = orElse(() => disk().head(path, PDF_BYTES).toString('latin1'), '') ?? '';
     const isWhole = text.startsWith('%PDF') && text.split('%%EOF').length === 2;
     return isWhole ? /\/Producer\s*(\([^)]*\)|<[^<>]*>)/.exec(text)?.[1] : undefined;
   });
@@ -64,9 +80,9 @@ export function hasSamePainter(old: string, now: string): boolean {
   return one !== undefined && one === other;
 }
 
-function isSameIn(one: string, other: string, counts: (part: string) => boolean): boolean {
-  const [parts = [], others = []] = [one, other].map((path) =>
-    (orElse(() => partsOf(path), []) ?? []).filter(counts),
+function isSameIn(one: string, other: string, factsOf: (part: Part) => string | readonly string[]): boolean {
+  const [facts = '', others = ''] = [one, other].map((path) =>
+    (orElse(() => partsOf(path), []) ?? []).flatMap(factsOf).sort().join('\n'),
   );
-  return parts.length > 0 && parts.join('\n') === others.join('\n');
+  return facts !== '' && facts === others;
 }
