@@ -44,11 +44,11 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });
 }
 
-const HAS_ROWS = /\.(?:[ct]sv|tab|txt|xlsx|ods)$/i;
+/** "Price: 10 → 12 (3)" or "rows: 12 → 8". Of the words of a letter only the agent hears. */
+const IN_ROWS = /^[^→]+: (?!.*\(1\)$)/;
 
-/** In a single row they are what most orders change, and so are the words of a letter, which only the agent hears of. */
 export function noteCells({ cells }: FileTurn, { path, cells: changed = [] }: CopyChange): void {
-  const inMany = HAS_ROWS.test(path) ? changed.filter((each) => !each.endsWith('(1)')) : [];
+  const inMany = changed.filter((each) => IN_ROWS.test(each));
   if (inMany.length > 0) cells.set(path, inShort(inMany));
   else cells.delete(path);
 }

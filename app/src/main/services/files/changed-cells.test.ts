@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { changedCells, changedCellsOfLong, changedInSheets, goneRows } from './changed-cells.ts';
+import {
+  changedCells,
+  changedCellsOfLong,
+  changedInLetter,
+  changedInSheets,
+  goneRows,
+} from './changed-cells.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -71,6 +77,12 @@ test('of a long table all cells are counted, whatever rows are gone and new', as
   expect(await told(now.replaceAll('SALIGNA', 'GUM'))).toEqual(['Species: SALIGNA → GUM (6000)']);
   const cut = `${now.replace(/\n10;.*?(?=\n90;)/s, '').replaceAll(';;', ';PINE;')}\n9000;Ott;;1;x`;
   expect(await told(cut)).toEqual(['Species: "" → PINE (2974)']);
+});
+
+test('of a letter the cells of its tables are told by their heads', () => {
+  const letter = 'Dear all,\nWash\tPrice\nsmall\t£6.50\nlarge\t£7.00\nYours, Ada\nName\tShop\nBo\t1';
+  const now = letter.replace('7.', '8.').replace('6.', '7.');
+  expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (2)']);
 });
 
 test('two rows with one name are told apart by what else stands in them', () => {

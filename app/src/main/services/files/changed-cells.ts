@@ -161,6 +161,26 @@ function changedIn(
 /** As people see it: a formula is the same, whatever it works out, and a sign in front only says that a number is text. */
 const shown = (cell = ''): string => (cell.startsWith('=') ? '=…' : cell.replace(/^'/, ''));
 
+/** The tables of a letter: each row is a line, its cells parted by tabs. */
+const tablesIn = (letter: string): Rows[] =>
+  letter
+    .split('\n')
+    .map((line) => (line.includes('\t') ? line : ''))
+    .join('\n')
+    .split(/\n{2,}/)
+    .filter((table) => table.trim())
+    .map((table) =>
+      table
+        .trim()
+        .split('\n')
+        .map((row) => row.split('\t')),
+    );
+
+export function changedInLetter(old: string, now: string): string[] {
+  const tables = tablesIn(now);
+  return tablesIn(old).flatMap((table, at) => changedIn(table, tables[at] ?? table));
+}
+
 /** From the head of its table on, below a title. */
 function rowsOfSheet(sheet: Rows): Rows {
   const rows = sheet.flatMap((row) => [Array.from(row, shown)]);

@@ -4,7 +4,7 @@ import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changedInSheets } from './changed-cells.ts';
+import { changedInLetter, changedInSheets } from './changed-cells.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import { type DocumentRead, letterLooks } from './document-looks.ts';
@@ -228,7 +228,9 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
       };
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();
-    const change = isRead ? { change: { ...changeOf(old, now), ...ofBook } } : {};
+    const found = changeOf(old, now);
+    const cells = [...(found.cells ?? []), ...changedInLetter(old.text, now.text)];
+    const change = isRead ? { change: { ...found, cells, ...ofBook } } : {};
     return {
       ok: true,
       text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,
