@@ -20,6 +20,7 @@ test.each([
     return path;
   }) as [string, string];
   expect(hasSameWriter(two, one)).toBe(isSame);
+  expect(hasSameWriter('', one)).toBe(false);
 });
 
 test('a letter that somebody has saved is known though the script has kept the words of their letterhead', async () => {

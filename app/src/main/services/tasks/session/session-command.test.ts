@@ -28,7 +28,7 @@ import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
-import { docxWith, odfWith, pdfWith } from '../../files/testing/documents.ts';
+import { docxWith, odfWith, pdfWith, savedIn } from '../../files/testing/documents.ts';
 import { fillDisk } from '../../files/testing/full-disk.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
@@ -283,7 +283,7 @@ test('among the files of one card a page, too, is marked in which the person has
   writeFileSync(at('next'), await docxWith('Dear Ada'));
   person.reactions.push(YES, YES, YES, YES);
   await run('sh make.sh Monday');
-  writeFileSync(at('letter.docx'), await docxWith('Dear Ada, call Nora'));
+  writeFileSync(at('letter.docx'), await savedIn('LibreOffice', await docxWith('Dear Ada, call Nora')));
   writeFileSync(at('plan.md'), 'Monday\nCall Nora\n');
   await run('sh make.sh Tuesday');
   const yours = ['letter.docx', 'plan.md'].map((name) => `${at(name)} (${t('main.perm.isYours')})`);
