@@ -157,23 +157,27 @@ test('of a letter whose past nobody knows it is told that another program writes
   expect(await run('Python', 'Dear Bo', 'Stay at home.')).toBeUndefined();
 });
 
-test('an order for one word of the person’s own letter tells nobody that it was written anew, but a new letter in its place does', async () => {
-  const chat = openChat('auto');
-  const below = async (program: string, ...lines: string[]) => {
-    writeFileSync(chat.at('next'), await savedIn(program, (await letter(lines)) as Uint8Array));
-    const turn = chat.startTurn('It begins at eight.', { commandTools: true });
-    const line = 'cat next > letter.docx';
-    await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    const send = vi.fn(() => true);
-    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return JSON.stringify(send.mock.calls);
-  };
-  const theirs = (await letter(['Dear Ada', 'It begins at seven.'])) as Uint8Array;
-  writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
-  expect(await below('Word', 'Dear Ada', 'It begins at eight.')).not.toContain('letter.docx');
-  writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
-  expect(await below('Python', 'At eight.')).toContain('letter.docx');
-});
+test.each([false, true])(
+  'an order for one word of a letter that the person has saved tells nobody that it was written anew, but a new letter in its place does (made by an agent: %s)',
+  async (isByAgent) => {
+    const chat = openChat('auto');
+    const below = async (program: string, ...lines: string[]) => {
+      writeFileSync(chat.at('next'), await savedIn(program, (await letter(lines)) as Uint8Array));
+      const turn = chat.startTurn('It begins at eight.', { commandTools: true });
+      const line = 'cat next > letter.docx';
+      await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+      const send = vi.fn(() => true);
+      turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+      return JSON.stringify(send.mock.calls);
+    };
+    if (isByAgent) await below('Python', 'Dear Ada', 'It begins at six.');
+    const theirs = (await letter(['Dear Ada', 'It begins at seven.'])) as Uint8Array;
+    writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
+    expect(await below('Word', 'Dear Ada', 'It begins at eight.')).not.toContain('letter.docx');
+    writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
+    expect(await below('Python', 'At eight.')).toContain('letter.docx');
+  },
+);
 
 test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
   const chat = openChat('auto');
