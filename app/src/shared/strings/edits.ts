@@ -116,6 +116,7 @@ export const editsStrings: Strings = {
   'main.shown.Underlined': { ru: 'Подчёркнутый', en: 'Underlined', hy: 'Ընդգծված' },
   'main.shown.Struck': { ru: 'Зачёркнутый', en: 'Struck out', hy: 'Վրագծված' },
   'main.shown.Style': { ru: 'Стиль', en: 'Style', hy: 'Ոճ' },
+  'main.shown.Hidden': { ru: 'Скрыто', en: 'Hidden', hy: 'Թաքցված է' },
   'main.shown.Formula': { ru: 'Формулы', en: 'Formulas', hy: 'Բանաձևեր' },
   'main.shown.Layout': {
     ru: 'Расположение, ширина столбцов',

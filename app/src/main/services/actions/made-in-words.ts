@@ -24,7 +24,7 @@ export function lengthInWords(made: Length): string[] {
 }
 
 const SHOWN =
-  /\((Picture|Chart|Comment|Text box|Shape|Deleted|Added|Colour|Bold|Italic|Underlined|Struck|Style|Formula|Field|Layout)((?: (?:on|by) [^:()]+)?)(?=[\s,:)])/g;
+  /\((Picture|Chart|Comment|Text box|Shape|Deleted|Added|Colour|Bold|Italic|Underlined|Struck|Style|Formula|Field|Layout|Hidden)((?: (?:on|by) [^:()]+)?)(?=[\s,:)])/g;
 
 /** The readers of documents name in English what these show beside their words: "(Comment on B2 by Ott:)". */
 export const inPersonsWords = (text: string): string =>

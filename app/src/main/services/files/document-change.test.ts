@@ -251,6 +251,19 @@ test.each<[string, string[], string[], string[]]>([
   expect(change?.lost).toEqual({ words, things: [], looks: [] });
 });
 
+test('a hidden row is known by its name, also after a program has put another one above it', async () => {
+  const list = async (...names: string[]) => {
+    const zip = await JSZip.loadAsync(await sheet());
+    const rows = names.map(
+      (name, at) => `<row r="${at + 1}"${at === 1 ? ' hidden="1"' : ''}><c t="str"><v>${name}</v></c></row>`,
+    );
+    zip.file('xl/a.xml', `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`);
+    return zip.generateAsync({ type: 'uint8array' });
+  };
+  const change = await changeOf('xlsx', await list('Ada', 'Bo', 'Cy'), await list('Al', 'Ada', 'Bo', 'Cy'));
+  expect([change?.lost.looks, change?.rows?.come]).toEqual([['(Hidden:) Bo'], 'Al\n(Hidden:) Ada\n']);
+});
+
 test('of a workbook that a script saves without the figures of its formulas only the rows that it has changed are shown, and that the next one leaves these cells empty', async () => {
   const withRows = async (...rows: string[]) => {
     const zip = await JSZip.loadAsync(await sheet());

@@ -253,6 +253,7 @@ export async function extractXlsx(
       const cells: string[] = [];
       const typed: string[] = [];
       const marks: [at: number, looks: string[]][] = [];
+      const isHidden = /^(?:1|true)$/.test(valueIn(row, 'hidden'));
       for (const cell of elements(inner, 'c')) {
         const ref = valueIn(cell.attributes, 'r');
         const column = columnOf(ref);
@@ -266,7 +267,12 @@ export async function extractXlsx(
           cells[at] = withoutCells(typed[at]);
           continue;
         }
-        const own = [...(formula ? ['Formula'] : []), ...(commented.has(ref) ? ['Comment'] : [])];
+        const own = [
+          ...(formula ? ['Formula'] : []),
+          ...(commented.has(ref) ? ['Comment'] : []),
+          // The first cells tell whose row it is.
+          ...(isHidden && marks.length < 2 ? ['Hidden'] : []),
+        ];
         marks.push([at, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own]]);
       }
       // One program writes empty cells at a row's end, and the next one leaves them out.
