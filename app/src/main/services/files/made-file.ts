@@ -120,10 +120,17 @@ const MACRO_CALL = /vnd\.sun\.star\.script:|href\s*=\s*["']\s*macro:|macro-name\
 /** LibreOffice also opens parts in rare encodings, in which a call has other bytes. No program writes them so. */
 const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|[!\w])/i;
 
+/** Nothing for a part in which a call would stand in other signs. */
+export const plainXml = (part = ''): string | undefined =>
+  IN_UTF8.test(part) ? withXmlSigns(part) : undefined;
+
 /** LibreOffice keeps macros in files of the usual names, and opens them under Word's, too. What can't be read may hold one. */
 export function mayRunMacro(path: string, bytes: Buffer): boolean {
   if (!isOfficeKind(path) || !isZip(bytes)) return false;
-  const calls = (part = '') => !IN_UTF8.test(part) || MACRO_CALL.test(withXmlSigns(part));
+  const calls = (part?: string) => {
+    const text = plainXml(part);
+    return text === undefined || MACRO_CALL.test(text);
+  };
   const runs = ({ name, read }: ZipEntry) =>
     MACRO_PART.test(name) || (CALLING_PART.test(name) && calls(read(MADE_MAX_BYTES)?.toString()));
   return orElse(() => {

@@ -13,6 +13,7 @@ import {
   isDatabase,
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
+  macroFault,
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
@@ -338,6 +339,10 @@ async function changeOf(
   const isRecoded =
     'content' in found && !found.made && before && isData(path) && !isText(readPlainFile(target));
   if (isRecoded) found = await dataIn(path, state.size, written.alive);
+  if ('why' in found && before && Math.max(state.size, before.size) <= MADE_MAX_BYTES) {
+    const why = macroFault(relative, readPlainFile(target), readPlainFile(path));
+    if (why !== undefined) found = why ? { why } : asMade(path, readPlainFile(path));
+  }
   const fault = 'why' in found ? undefined : await known.faultInZip(path);
   if (fault) found = { why: fault };
   // A long text holds no key by now, and is too much to be judged by its words. A page is long by its photos.

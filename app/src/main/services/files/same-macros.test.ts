@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { macroFault } from './same-macros.ts';
+import { odfWith } from './testing/documents.ts';
+
+const BOOK = {
+  'xl/workbook.xml': '<workbook/>',
+  'xl/vbaProject.bin': 'Sub Save()',
+  'xl/worksheets/sheet1.xml': '<row>8</row>',
+  'xl/drawings/drawing1.xml': '<xdr:sp macro="[0]!Save"/>',
+};
+const LIST = {
+  'Basic/Standard/Module1.xml': '<script:module>Sub Save</script:module>',
+  'content.xml':
+    '<script:event-listener xlink:href="vnd.sun.star.script:Standard.Module1.Save?language=Basic"/>',
+};
+const hidden = Buffer.from('\ufeff<xdr:sp macro="[0]!Shell"/>', 'utf16le');
+
+test.each<
+  [string, string, Record<string, string>, Record<string, string | Buffer | undefined>, RegExp | undefined]
+>([
+  ['with another hour in it', 'a.xlsm', BOOK, { 'xl/worksheets/sheet1.xml': '<row>9</row>' }, /^$/],
+  ['without its button', 'a.xlsm', BOOK, { 'xl/drawings/drawing1.xml': undefined }, /^$/],
+  ['without its macros', 'a.xlsm', BOOK, { 'xl/vbaProject.bin': undefined }, /lost macros.*keep_vba/],
+  ['with other macros', 'a.xlsm', BOOK, { 'xl/vbaProject.bin': 'Sub Shell()' }, /other macros/],
+  [
+    'with another call',
+    'a.xlsm',
+    BOOK,
+    { 'xl/drawings/drawing1.xml': '<xdr:sp macro="[0]!Shell"/>' },
+    /other/,
+  ],
+  ['with a call that nobody sees', 'a.xlsm', BOOK, { 'xl/drawings/drawing1.xml': hidden }, /damaged/],
+  ['of LibreOffice with another row', 'a.ods', LIST, { 'meta.xml': '<office:meta/>' }, /^$/],
+  ['of LibreOffice with one more macro', 'a.ods', LIST, { 'Basic/Standard/Module2.xml': '<a/>' }, /other/],
+  [
+    'that never had any',
+    'a.ods',
+    { 'content.xml': '<a/>' },
+    { 'Basic/Standard/Module1.xml': '<a/>' },
+    undefined,
+  ],
+])('a workbook %s', async (_, name, parts, changed, fault) => {
+  const now = Object.entries({ ...parts, ...changed }).flatMap(([part, text]) =>
+    text === undefined ? [] : [[part, text] as const],
+  );
+  const found = macroFault(name, await odfWith(parts), await odfWith(Object.fromEntries(now)));
+  if (fault) expect(found).toMatch(fault);
+  else expect(found).toBeUndefined();
+});
