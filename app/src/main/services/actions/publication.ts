@@ -49,7 +49,7 @@ import {
   wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
-import { isOwnWriting, withTablesRead } from './tables-read.ts';
+import { isOwnWriting, isShortTable, withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */
@@ -253,6 +253,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
       change.forms ||
       (!turn.anew.has(path) &&
         !isOwnRun &&
+        !isShortTable(change) &&
         (isShorter(change) ||
           stage?.takesRows() ||
           (isPersons && !isOfAnswer && (made || stage?.isWorkedOut))));

@@ -30,6 +30,9 @@ const READ_BYTES = 1_000_000;
 /** To look through a longer one takes much memory. */
 const COMPARED_MAX_BYTES = 64 * 1024 * 1024;
 
+/** A longer one the person hardly knows row by row. */
+const SHORT_BYTES = 10_000;
+
 /** A script may write thousands. */
 const TABLES_MAX = 100;
 
@@ -39,6 +42,10 @@ function headOf(path: string): Buffer {
   const head = disk().head(path, READ_BYTES);
   return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
 }
+
+/** One in another encoding comes by its bytes, as a long one does. */
+export const isShortTable = ({ path, made }: CopyChange): boolean =>
+  made?.lines !== undefined && isTable(path) && (made.before?.size ?? 0) <= SHORT_BYTES;
 
 /** A program of the person writes as they want it, and in its own new files the agent is free. */
 export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
@@ -59,13 +66,14 @@ interface Spoiled {
   readonly cells?: readonly string[];
 }
 
-async function cellsBetween(before: string, { made, content }: CopyChange): Promise<string[]> {
+async function cellsBetween(before: string, change: CopyChange): Promise<string[]> {
+  const { made, content } = change;
   const [old, now] = [readFileSync(before), made ? readFileSync(made.at) : Buffer.from(content ?? '')];
   const size = Math.max(old.length, now.length);
   if (size > COMPARED_MAX_BYTES) return [];
   if (size > READ_BYTES) return changedCellsOfLong(old, now);
-  // Of a table that comes by its bytes the agent hears its length in any case.
-  return [...(made ? [] : goneRows(old, now)), ...changedCells(old, now)];
+  // How long a long one was and is stands there in any case.
+  return [...(made && !isShortTable(change) ? [] : goneRows(old, now)), ...changedCells(old, now)];
 }
 
 async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {

@@ -19,4 +19,7 @@ test.each<[string, string, string[]]>([
   ],
 ])('of a letter with %s it is told which words are others', (_, now, others) => {
   expect(otherWords(LETTER.split('\n'), now.split('\n'))).toEqual(others);
+  // So the paragraphs of a page stand apart.
+  const [page, newPage] = [LETTER, now].map((text) => text.replaceAll('\n', '\n\n').split('\n'));
+  expect(otherWords(page ?? [], newPage ?? [])).toEqual(others);
 });

@@ -22,8 +22,10 @@ function othersIn(old: readonly string[], now: readonly string[]): string[] {
 /** "12 May → 15 May (3)". None where all changes are the same, as by most orders. */
 export function otherWords(old: readonly string[], now: readonly string[]): string[] {
   const counts = new Map<string, number>();
-  for (const [at, place] of placesNow(old, now).entries())
-    for (const other of othersIn(wordsOf(old[at] ?? ''), wordsOf(now[place ?? -1] ?? '')))
+  // An empty line between two paragraphs would part each from its neighbours.
+  const [lines = [], newLines = []] = [old, now].map((each) => each.filter((line) => line.trim()));
+  for (const [at, place] of placesNow(lines, newLines).entries())
+    for (const other of othersIn(wordsOf(lines[at] ?? ''), wordsOf(newLines[place ?? -1] ?? '')))
       counts.set(other, (counts.get(other) ?? 0) + 1);
   if (counts.size < 2) return [];
   const told = [...counts].map(([other, count]) => (count > 1 ? `${other} (${count})` : other));

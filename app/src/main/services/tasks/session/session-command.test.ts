@@ -362,6 +362,17 @@ test('a list that Excel has saved as Unicode text is changed by a command, but l
   expect((await change(`s/08:05/${key}/`)).word).toContain('children.txt (holds a key)');
 });
 
+test('one row less in a short list is no replaced list, in whatever encoding Excel has saved it', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(
+    at('guests.csv'),
+    Buffer.from('Nr;Name\r\n10;Zoë\r\n11;Flora\r\n12;Ann\r\n13;Bo\r\n', 'latin1'),
+  );
+  expect((await run("sed -i '/Ann/d' guests.csv")).value).not.toHaveProperty('replacedFiles');
+  const newForms = [expect.stringContaining('rows: 5 → 2')];
+  expect(await run("sed -i '/Flora/d; /Bo/d' guests.csv")).toMatchObject({ value: { newForms } });
+});
+
 test('an agent hears first where a new row would stand in the line of the last one, or in another encoding', async () => {
   const { run, at } = openCommands('auto');
   const shops = Buffer.from('Nr;Name\n10;Café\n11;Flora', 'latin1');
