@@ -754,7 +754,7 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
   const add = (cut: string) => run('sh', '-c', `sed -i '${cut}$a Lee,0555' list.csv`);
   const held = {
     ok: false,
-    value: { doorWord: expect.stringContaining('list.csv (phone: 0911 → 911 (2))') },
+    value: { doorWord: expect.stringContaining('list.csv (phone: 0911 → 911 (Ott, +1))') },
   };
   expect([await add('s/,0/,/;'), text('list.csv')]).toMatchObject([held, list]);
   expect(person.cards.filter(({ kind }) => kind === 'edit')).toEqual([]);

@@ -21,12 +21,12 @@ test.each<[string, string, string[]]>([
   [
     'all prices raised',
     LIST.replace('10,00', '10,7').replace('47,50', '50,83').replace('9,95', '10,65'),
-    ['Preis: 10,00 → 10,7 (3)'],
+    ['Preis: 10,00 → 10,7 (Zoë, +2)'],
   ],
   [
     'codes without zeros, and a day that is a month',
     LIST.replaceAll('00', '').replace('11.01', '01.11'),
-    ['Nr: 001 → 1 (3)', 'Preis: 10,00 → 10, (1)', 'Seit: 11.01.2027 → 01.11.2027 (1)'],
+    ['Nr: 001 → 1 (Zoë, +2)', 'Preis: 10,00 → 10, (Zoë)', 'Seit: 11.01.2027 → 01.11.2027 (Zoë)'],
   ],
   [
     'a column less, beside one that is ordered',
@@ -34,7 +34,7 @@ test.each<[string, string, string[]]>([
     ['Preis: gone (3)'],
   ],
   ['another name for a column', LIST.replace('Preis', 'Price'), []],
-  ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (3)']],
+  ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (Zoë, +2)']],
 ])('of a table with %s it is told which cells of its old rows are others', (_, now, cells) => {
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);
 });
@@ -82,15 +82,15 @@ test('of a long table all cells are counted, whatever rows are gone and new', as
 test('of a letter the cells of its tables are told by their heads', () => {
   const letter = 'Dear all,\nWash\tPrice\nsmall\t£6.50\nlarge\t£7.00\nYours, Ada\nName\tShop\nBo\t1';
   const now = letter.replace('7.', '8.').replace('6.', '7.');
-  expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (2)']);
+  expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (small, +1)']);
 });
 
 test('two rows with one name are told apart by what else stands in them', () => {
   const list = 'Name;Shop;Rent;Pay\nOtt;02;5;56\nMay;04;3;34\nOtt;08;4;42\n';
   const told = (now: string) => changedCells(Buffer.from(list), Buffer.from(now));
-  expect(told(list.replace('56', '57').replace('42', '43'))).toEqual(['Pay: 56 → 57 (2)']);
+  expect(told(list.replace('56', '57').replace('42', '43'))).toEqual(['Pay: 56 → 57 (Ott, +1)']);
   expect(told(list.replace('04', '04 (Bo)').replace('5;56', '5;42').replace('4;42', '4;56'))).toEqual([
-    'Shop: 04 → 04 (Bo) (1)',
-    'Pay: 56 → 42 (2)',
+    'Shop: 04 → 04 (Bo) (May)',
+    'Pay: 56 → 42 (Ott, +1)',
   ]);
 });

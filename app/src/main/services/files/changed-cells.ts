@@ -58,7 +58,7 @@ const goneIn = ({ length: old }: Rows, { length: now }: Rows): string[] =>
   old - now > 1 ? [`rows: ${old} → ${now}`] : [];
 export const goneRows = (before: Buffer, after: Buffer): string[] => goneIn(rowsOf(before), rowsOf(after));
 
-/** For each column how many, and an example: "Name: Zoë → Zoe (165)". */
+/** For each column an example: "Name: Zoë → Zoe (165)", "Pay: 56 → 57 (Ott, +1)". */
 export const changedCells = (before: Buffer, after: Buffer): string[] =>
   changedIn(rowsOf(before), rowsOf(after));
 
@@ -126,6 +126,12 @@ export async function changedCellsOfLong(before: Buffer, after: Buffer): Promise
   return changedIn([names, ...go], [newNames, ...come], pairsInOrder);
 }
 
+/** "Bloemendal, +3": whose row that is, and how many more there are with other values. */
+function placesIn(row: readonly string[], changed: number, count: number): string {
+  const name = row.find((cell, at) => at !== changed && /\p{L}{2}/u.test(cell));
+  return name ? [name, ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
+}
+
 function changedIn(
   [names = [], ...old]: Rows,
   [newNames = [], ...now]: Rows,
@@ -148,14 +154,15 @@ function changedIn(
     const others = pairs.filter(([mine, theirs]) => mine[at] !== theirs[at]);
     // Of prices that are all new one tells best what has become of their form.
     const first = others.find(([mine, theirs]) => mine[at]?.length !== theirs[at]?.length) ?? others[0];
-    return first ? { name: names[from], was: first[0][at], is: first[1][at], count: others.length } : [];
+    if (!first) return [];
+    const [was, is] = [first[0][at], first[1][at]];
+    const isSame = others.every(([mine, theirs]) => mine[at] === was && theirs[at] === is);
+    const where = isSame && others.length > 1 ? others.length : placesIn(first[0], at, others.length);
+    return { told: `${names[from]}: ${was || '""'} → ${is || '""'} (${where})`, count: others.length };
   });
   // Most orders change a single cell.
   if (gone.length === 0 && found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
-  const changed = found.map(
-    ({ name, was, is, count }) => `${name}: ${was || '""'} → ${is || '""'} (${count})`,
-  );
-  return [...gone, ...changed];
+  return [...gone, ...found.map(({ told }) => told)];
 }
 
 /** As people see it: a formula is the same, whatever it works out, and a sign in front only says that a number is text. */
