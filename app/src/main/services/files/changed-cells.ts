@@ -1,10 +1,11 @@
 // Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
 // accents in its own way changes far more of them than was ordered, and only the agent knows what was.
 import { breathe } from '../../core/breathe.ts';
+import { nameOf } from './cell-names.ts';
 import { without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { tableText } from './new-forms.ts';
-import { NAMES, nameOf } from './sheet-text.ts';
+import { NAMES } from './sheet-text.ts';
 import { readableText, withPlainSigns } from './text-file.ts';
 
 type Rows = readonly (readonly string[])[];

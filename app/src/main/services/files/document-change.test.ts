@@ -14,6 +14,7 @@ import {
   type ParagraphChild,
   TextRun,
 } from 'docx';
+import { Workbook } from 'exceljs';
 import JSZip from 'jszip';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -249,6 +250,28 @@ test.each<[string, string[], string[], string[]]>([
   const withRows = (rows: string[]) => sheet(...rows.map((row): [string] => [row]));
   const change = await changeOf('xlsx', await withRows(old), await withRows(now));
   expect(change?.lost).toEqual({ words, things: [], looks: [] });
+});
+
+test('a link that a program has left where it was, beside another name, is told', async () => {
+  const list = async (names: string[], links: string[]) => {
+    const book = new Workbook();
+    const contacts = book.addWorksheet('Contacts');
+    contacts.addRows([['Name', 'Mail'], ...names.map((name) => [name, 'mail'])]);
+    for (const [at, hyperlink] of links.entries())
+      contacts.getCell(at + 2, 2).value = { text: 'mail', hyperlink };
+    contacts.getColumn(2).hidden = names.length === 2;
+    return new Uint8Array(await book.xlsx.writeBuffer());
+  };
+  const links = ['mailto:ada@post.example', 'mailto:bo@post.example'];
+  const change = await changeOf(
+    'xlsx',
+    await list(['Ada', 'Bo'], links),
+    await list(['Al', 'Ada', 'Bo'], links),
+  );
+  expect([change?.cells, change?.lost.looks[0]]).toEqual([
+    [`Mail: mail [${links[0]}] → mail [${links[1]}] (2)`],
+    '(Hidden:) Mail',
+  ]);
 });
 
 test('a hidden row is known by its name, also after a program has put another one above it', async () => {

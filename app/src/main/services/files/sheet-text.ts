@@ -2,6 +2,8 @@
 // Below its rows stands what people have put on and beside the cells: comments, text boxes, pictures.
 import JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { attach } from './attached-cells.ts';
+import { columnOf, nameOf } from './cell-names.ts';
 import { DOC_TEXT_MAX_CHARS } from './doc-limits.ts';
 import { addWords, type DocumentRead, looksOf } from './document-looks.ts';
 import { eachElement, elements, partOf, partsUnder, pictureLines, textIn, valueIn } from './office-xml.ts';
@@ -63,15 +65,6 @@ function dateText(days: number): string {
   const clock = time.slice(0, 5);
   return days < 1 ? clock : clock === '00:00' ? day : `${day} ${clock}`;
 }
-
-export function columnOf(place: string): number {
-  const letters = /^[A-Z]+/.exec(place)?.[0] ?? '';
-  return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
-}
-
-/** The fourth column is "D", and the 28th "AB". */
-export const nameOf = (column: number): string =>
-  (column > 26 ? nameOf(Math.ceil(column / 26) - 1) : '') + String.fromCharCode(65 + ((column - 1) % 26));
 
 /** Stands for a sheet whose rows are the names of the workbook, each with its cells. No real one is called so. */
 export const NAMES = '';
@@ -183,6 +176,14 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
           });
     }
   }
+  for (const { kind, path } of await partsUnder(zip, 'xl/workbook.xml'))
+    if (kind === 'pivotCacheDefinition')
+      for (const { attributes } of elements(await partOf(zip, path), 'worksheetSource'))
+        if (valueIn(attributes, 'ref'))
+          found.push({
+            name: 'A pivot table',
+            inner: `'${valueIn(attributes, 'sheet').replaceAll("'", "''")}'!${valueIn(attributes, 'ref')}`,
+          });
   return (
     found
       // Excel keeps its own there, too, such as what is printed.
@@ -193,6 +194,18 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
 
 /** "300 000,50", "R 99" or "05.04.2027", which no formula counts. Whoever wants such a text types `'99`. */
 const TEXT_NUMBER = /^\D{0,4}\d[\d\s.,:'’/-]*\D{0,5}$/;
+
+function hiddenIn(sheet: string): Set<number> {
+  const columns = elements(sheet, 'col').filter(({ attributes }) =>
+    /^(?:1|true)$/.test(valueIn(attributes, 'hidden')),
+  );
+  return new Set(
+    columns.flatMap(({ attributes }) => {
+      const [first, last] = [+valueIn(attributes, 'min') - 1, +valueIn(attributes, 'max')];
+      return Array.from({ length: Math.min(last, COLUMNS_MAX) - first }, (_, at) => first + at);
+    }),
+  );
+}
 
 export interface Reading {
   /** A state of it with which it is compared. */
@@ -245,6 +258,7 @@ export async function extractXlsx(
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
     const formulaOf = formulaReader();
     const typedRows: string[][] = [];
+    const hiddenColumns = hiddenIn(sheet);
     let last = 0;
     const lines: string[] = [];
     for (const { attributes: row, inner } of eachElement(sheet, 'row')) {
@@ -270,8 +284,8 @@ export async function extractXlsx(
         const own = [
           ...(formula ? ['Formula'] : []),
           ...(commented.has(ref) ? ['Comment'] : []),
-          // The first cells tell whose row it is.
-          ...(isHidden && marks.length < 2 ? ['Hidden'] : []),
+          // The first cells tell whose row it is, and the head whose column.
+          ...((isHidden && marks.length < 2) || (cells[at] && hiddenColumns.delete(at)) ? ['Hidden'] : []),
         ];
         marks.push([at, [...(looksOfStyle[+valueIn(cell.attributes, 's')] ?? []), ...own]]);
       }
@@ -300,6 +314,7 @@ export async function extractXlsx(
       if (length > DOC_TEXT_MAX_CHARS) break;
     }
     const name = valueIn(attributes, 'name');
+    if (!isForHands) await attach(zip, place, sheet, typedRows);
     cellsOfSheets.set(name, typedRows);
     // Cells may take their colour by a rule, or their words from a list.
     if (/<cfRule\b/.test(sheet)) addWords(ofSheets, ['Colour'], name);

@@ -1,7 +1,8 @@
 // Formulas that stand in an Excel file as a person reads them in its window, in their own language. A file holds them otherwise,
 // and whoever opens it sees an error in their place.
+
+import { nameOf } from './cell-names.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { nameOf } from './sheet-text.ts';
 import { written } from './stale-formulas.ts';
 
 /** Words of the formula, the names of its sheets and fixed lists, in which a semicolon parts the rows. */

@@ -21,13 +21,14 @@ async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '', ch
       '<workbook><sheets><sheet name="List" r:id="r1"/><sheet name="Front" r:id="r2"/></sheets>' +
       `${named && `<definedNames><definedName name="Hours">${named}</definedName></definedNames>`}</workbook>`,
     '_rels/workbook.xml.rels':
-      '<Relationships><Relationship Id="r1" Target="a.xml"/><Relationship Id="r2" Target="b.xml"/></Relationships>',
+      '<Relationships><Relationship Id="r1" Target="a.xml"/><Relationship Id="r2" Target="b.xml"/><Relationship Type="/pivotCacheDefinition" Target="cache.xml"/></Relationships>',
     'a.xml': sheet(rows),
     'b.xml': sheet(total),
     ...(chart && {
       '_rels/b.xml.rels': '<Relationship Type="/drawing" Target="drawing.xml"/>',
       '_rels/drawing.xml.rels': '<Relationship Type="/chart" Target="chart.xml"/>',
       'chart.xml': `<c:chart><c:f>${chart}</c:f></c:chart>`,
+      'cache.xml': '<cacheSource><worksheetSource ref="A1:B2" sheet="List"/></cacheSource>',
     }),
   });
   return extractXlsx(Buffer.from(bytes));
@@ -133,7 +134,7 @@ test.each([
   ).toEqual([]);
 });
 
-test('a name and a chart, too, are told that leave out the new row', async () => {
+test('a name, a chart and a pivot table, too, are told that leave out the new row', async () => {
   const cells = 'List!$B$1:$B$2';
   const states = ['Ada 4\nBo 5', 'Ada 4\nBo 5\nCy 7'].map((rows) =>
     bookOf(rows, '=SUM(Hours)', cells, cells),
@@ -142,6 +143,7 @@ test('a name and a chart, too, are told that leave out the new row', async () =>
   expect(old && now && staleFormulas(old, now)).toEqual([
     'Hours =List!$B$1:$B$2 leaves out row 3',
     'A chart in Front =List!$B$1:$B$2 leaves out row 3',
+    "A pivot table ='List'!A1:B2 leaves out row 3",
   ]);
 });
 
