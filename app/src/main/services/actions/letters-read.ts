@@ -38,13 +38,14 @@ async function sinceAnswer(
   line: string,
 ): Promise<DocumentChange | undefined> {
   const changeSince = async (before = '') => (made && before ? documentChange(before, made.at) : undefined);
-  const found = await changeSince(path);
-  if (!found) return undefined;
   const isOfAnswer = turn.written.get(path) === beforeRevision;
-  const [since, sinceCopy] = await Promise.all([
+  // Of a long list each takes seconds, and the command's answer waits for them.
+  const [found, since, sinceCopy] = await Promise.all([
+    changeSince(path),
     changeSince(isOfAnswer ? keptState(turn.first.get(path)?.state ?? '') : ''),
     changeSince(copiesOf(path).findLast((copy) => line.includes(basename(copy)))),
   ]);
+  if (!found) return undefined;
   return {
     ...found,
     stale: (sinceCopy ?? since ?? found).stale ?? [],
