@@ -25,6 +25,8 @@ test.each([
   ['for p in a b; do cp -r $p/dist /tmp/was/$p; done; npm run build', 'a/dist/index.js'],
   ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
   [`${EDIT}npm run build`, 'docs/days.py'],
+  [`python3 days.py && python3 -c 'print(open("out/days.csv", encoding="cp1252").read())'`, 'out/days.csv'],
+  [`python3 days.py; python3 -c 'print(pd.read_csv("out/days.csv", sep=";"))'`, 'out/days.csv'],
   [`npx esbuild a.ts --outfile=dist/a.cjs && node -p "require('./dist/a.cjs').b('c > d')"`, 'dist/a.cjs'],
 ])('`%s` lets a program write %s', (line, path) => {
   expect(outputOf(line)(path)).toBe(true);
@@ -54,6 +56,8 @@ test.each([
   [`${EDIT.replace("'scripts/days.py'", "glob('*')[0]")}npm run build`, 'src/cart.ts'],
   [`${EDIT.replace("'scripts/days.py'", "f'{lang}.json'")}npm run build`, 'en.json'],
   [`${EDIT}npm test`, 'src/cart.ts'],
+  [`make; python3 -c 'd = read_csv("out/days.csv"); d.to_csv("out/days.csv")'`, 'out/days.csv'],
+  [`make; python3 -c 'open("out/days.csv", "w").read()'`, 'out/days.csv'],
   ["node -e 'write(names)'", 'src/cart.ts'],
   ['while read name; do echo "$name"; done < names > notes.md', 'notes.md'],
   ['make; case a in a) echo b;; esac > notes.md', 'notes.md'],

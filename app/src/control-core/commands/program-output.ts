@@ -30,6 +30,9 @@ const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 /** `node -p "require('./dist/cart.js').total()"` runs that file. */
 const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
+/** Nor is a file written by `open('list.csv').read()`, `pd.read_csv('list.csv')` or `readFileSync('list.csv')`. */
+const READS_FILE =
+  /\bopen\((['"])[^'"]*\1(?:, ?(?:encoding=)?['"](?:r[bt]?|[\w-]{4,})['"])*\)\.read|\bread(?:_\w+|File(?:Sync)?)\((['"])[^'"]*\2/g;
 /** The shell's own words, in contrast to a program: `while read name; do echo "$name"; done < names > notes.md` */
 const SHELL_WORD = /^(?:for|select|done|case|esac)$/;
 /** The name by which a line calls the folder of its project. */
@@ -159,7 +162,7 @@ function toldBesideProgram(
     const named = [...(calls.length > 0 && !isOwn ? changedBy(words) : []), ...targets];
     // To run a program is not to write it.
     const own = texts.filter((text) => !written.includes(basename(text)));
-    told.push(...own.map((text) => text.replace(RUNS_FILE, '')), ...named);
+    told.push(...own.map((text) => text.replace(RUNS_FILE, '').replace(READS_FILE, '')), ...named);
     mayBeAny ||=
       named.some((word) => ANY_FILE.test(word)) ||
       carries ||
