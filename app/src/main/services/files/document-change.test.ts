@@ -318,6 +318,28 @@ test('of a workbook that a script saves without the figures of its formulas only
   });
 });
 
+test.each([
+  ['nothing', '<definedName name="Rands">Pay!$A$1:$A$2</definedName>', 2, true],
+  ['what a name stands for', '<definedName name="Rands">Pay!$A$1:$A$3</definedName>', 2, false],
+  ['which row is hidden', '<definedName name="Rands">Pay!$A$1:$A$2</definedName>', 3, false],
+])(
+  'a workbook in which a command has changed %s has only been saved again: %4$s',
+  async (_, name, hidden, isSame) => {
+    const book = async (definedName: string, hiddenRow: number) => {
+      const zip = await JSZip.loadAsync(await sheet());
+      const rows = [1, 2, 3].map(
+        (row) => `<row r="${row}"${row === hiddenRow ? ' hidden="1"' : ''}><c><v>${row}</v></c></row>`,
+      );
+      zip.file('xl/a.xml', `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`);
+      const workbook = (await zip.file('xl/workbook.xml')?.async('string')) ?? '';
+      zip.file('xl/workbook.xml', workbook.replace('</workbook>', `${definedName}</workbook>`));
+      return zip.generateAsync({ type: 'uint8array' });
+    };
+    const old = await book('<definedName name="Rands">Pay!$A$1:$A$2</definedName>', 2);
+    expect((await changeOf('xlsx', old, await book(name, hidden)))?.isSame).toBe(isSame);
+  },
+);
+
 test('of a workbook that a script saves without what is drawn beside the cells, that is told', async () => {
   const rels = (kind: string, target: string) =>
     `<Relationships><Relationship Id="r1" Type="http://a.org/relationships/${kind}" Target="${target}"/></Relationships>`;

@@ -1,4 +1,5 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
+import { isDeepStrictEqual } from 'node:util';
 import { type ChangedLines, changedLines, joined, placesNow, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { otherWords } from './other-words.ts';
@@ -6,7 +7,7 @@ import { otherWords } from './other-words.ts';
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
   readonly rows?: ChangedLines;
-  /** Every word, figure and look is what it was, and where it was. */
+  /** Every word, formula and look is what it was, and where it was. */
   readonly isSame?: boolean;
   /**
    * What it no longer has, a line for each: words in whose place none came, pictures, charts and comments, and the looks of
@@ -169,6 +170,18 @@ function lostWords(before: readonly string[], after: readonly string[]): string[
   return missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : [];
 }
 
+/** What is typed, named and hidden, to the letter: whoever mends a formula's range changes no word. */
+const madeOf = ({ text, looks, places, cells = new Map() }: DocumentRead) => [
+  writtenLines(text),
+  looks,
+  places,
+  // One program writes empty cells at a row's end, and the next one leaves them out.
+  [...cells].map(([name, rows]) => [
+    name,
+    ...Array.from(rows, (row: readonly string[] = []) => row.join('\t').trimEnd()),
+  ]),
+];
+
 export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   const rows = changedLines(old.text, now.text);
   const [before, after] = [writtenLines(old.text), writtenLines(now.text)];
@@ -180,7 +193,7 @@ export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
   return {
     lost: { words: lostWords(before, after), things: lostThings(old.text, now.text), looks },
     cells: otherWords(before, after),
-    isSame: shown?.go === '' && shown.come === '' && before.join('\n') === after.join('\n'),
+    isSame: shown?.go === '' && shown.come === '' && isDeepStrictEqual(madeOf(old), madeOf(now)),
     ...(shown && { rows: shown }),
   };
 }
