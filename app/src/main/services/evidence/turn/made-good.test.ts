@@ -49,8 +49,8 @@ test.each([
   expect(madeGoodBy({}, 'a', call, 'Too big').madeGood).toEqual(madeGood);
 });
 
-test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS'])(
-  'a call past the limit of a long job, or beside a mere question, is no failed work (%s)',
+test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED'])(
+  'a call past the limit of a long job, beside a mere question, or refused on a card is no failed work (%s)',
   (code) => {
     const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
     const answer = JSON.stringify({ ok: false, code });

@@ -61,6 +61,9 @@ const PYTHON = /^python[\d.]*$/;
 /** What an agent could not read, the answer itself has to tell. */
 const FILE_LOOKS = new Set(['Read', 'Glob', 'Grep', 'read_file', 'list_files']);
 
+/** Changes that nobody has ordered, or that the person has refused on a card. */
+const UNWANTED = new Set(['TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED']);
+
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
 const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
@@ -181,9 +184,8 @@ export function madeGoodBy(
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
   const { ownPython, onlyAsked, exitCode, isChangeLost, files } = recordOf(told?.value);
-  // A try on the way to an answer was to do no work that the person could miss, however it ended. Nor was a change that
-  // nobody has ordered.
-  const isTry = onlyAsked === true || told?.code === 'TASK_MESSAGE_ONLY_ASKS';
+  // A try on the way to an answer was to do no work that the person could miss, however it ended.
+  const isTry = onlyAsked === true || UNWANTED.has(textOf(told?.code));
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
     return { madeGood: [toolId] };
   const called = call && commandOf(call);
