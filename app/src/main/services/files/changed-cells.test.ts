@@ -82,6 +82,8 @@ test('of a long table all cells are counted, whatever rows are gone and new', as
 test('of a letter the cells of its tables are told by their heads', () => {
   const letter = 'Dear all,\nWash\tPrice\nsmall\t£6.50\nlarge\t£7.00\nYours, Ada\nName\tShop\nBo\t1';
   const now = letter.replace('7.', '8.').replace('6.', '7.');
+  const headless = [letter, now].map((text) => text.replace('Wash', '')) as [string, string];
+  expect(changedInLetter(...headless)).toEqual(changedInLetter(letter, now));
   expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (small, +1)']);
 });
 

@@ -177,12 +177,8 @@ const tablesIn = (letter: string): Rows[] =>
     .join('\n')
     .split(/\n{2,}/)
     .filter((table) => table.trim())
-    .map((table) =>
-      table
-        .trim()
-        .split('\n')
-        .map((row) => row.split('\t')),
-    );
+    // The first cell of the head may well be empty.
+    .map((table) => table.split('\n').flatMap((row) => (row ? [row.split('\t')] : [])));
 
 export function changedInLetter(old: string, now: string): string[] {
   const tables = tablesIn(now);
