@@ -147,8 +147,8 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
-  // An order for a word of what they have saved themselves opens that, and leaves the rest.
-  const isOpened = mine === path && made && hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
+  // An order for a word of what they have saved themselves opens that, or its copy, and leaves the rest.
+  const isOpened = made && hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
   return { ...work, isRun, isKept: work.isKept || (!isRun && isOpened === true) };
 }
 

@@ -179,6 +179,28 @@ test.each([false, true])(
   },
 );
 
+test('once an agent has brought back the person’s letter and changed in it only what was ordered, nothing stands below the answer', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('make.sh'), 'cat made > letter.docx\n');
+  const save = async (name: string, program: string, ...lines: string[]) =>
+    writeFileSync(chat.at(name), await savedIn(program, (await letter(lines)) as Uint8Array));
+  const answer = async (...runs: string[]) => {
+    const turn = chat.startTurn('Give them 30 days.', { commandTools: true });
+    for (const line of runs)
+      await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return JSON.stringify(send.mock.calls);
+  };
+  await save('made', 'Python', 'Dear Ada', 'Pay 40 euros within 28 days.');
+  await answer('sh make.sh');
+  await save('letter.docx', 'Word', 'Dear Ada', 'Pay 45 euros within 28 days.');
+  await save('made', 'Python', 'Dear Ada', 'Pay 40 euros within 30 days.');
+  await save('next', 'Word', 'Dear Ada', 'Pay 45 euros within 30 days.');
+  expect(await answer('sh make.sh', 'cat next > letter.docx')).not.toContain('letter.docx');
+});
+
 test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
   const chat = openChat('auto');
   const files = ['chart.pdf', 'notes.md', 'sums.csv'];
