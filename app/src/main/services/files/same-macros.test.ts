@@ -11,7 +11,7 @@ const BOOK = {
 const LIST = {
   'Basic/Standard/Module1.xml': '<script:module>Sub Save</script:module>',
   'content.xml':
-    '<script:event-listener xlink:href="vnd.sun.star.script:Standard.Module1.Save?language=Basic"/>',
+    '<script:event-listener script:event-name="form:performaction" xlink:href="vnd.sun.star.script:Standard.Module1.Save?language=Basic"/>',
 };
 const hidden = Buffer.from('\ufeff<xdr:sp macro="[0]!Shell"/>', 'utf16le');
 
@@ -29,8 +29,29 @@ test.each<
     { 'xl/drawings/drawing1.xml': '<xdr:sp macro="[0]!Shell"/>' },
     /other/,
   ],
+  [
+    'with macros under another name',
+    'a.xlsm',
+    BOOK,
+    { 'xl/notes.bin': Buffer.from('d0cf11e0a1b11ae1', 'hex') },
+    /other/,
+  ],
+  [
+    'with macros in a sheet',
+    'a.xlsm',
+    BOOK,
+    { 'xl/worksheets/sheet2.xml': '<xm:macrosheet><f>EXEC("a")</f></xm:macrosheet>' },
+    /other/,
+  ],
   ['with a call that nobody sees', 'a.xlsm', BOOK, { 'xl/drawings/drawing1.xml': hidden }, /damaged/],
   ['of LibreOffice with another row', 'a.ods', LIST, { 'meta.xml': '<office:meta/>' }, /^$/],
+  [
+    'of LibreOffice with a button that now runs by itself',
+    'a.ods',
+    LIST,
+    { 'content.xml': LIST['content.xml'].replace('form:performaction', 'dom:load') },
+    /other/,
+  ],
   ['of LibreOffice with one more macro', 'a.ods', LIST, { 'Basic/Standard/Module2.xml': '<a/>' }, /other/],
   [
     'that never had any',

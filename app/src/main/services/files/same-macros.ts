@@ -9,9 +9,11 @@ const MACRO_KIND = /\.(?:xls|doc|ppt)m$/i;
 const MACRO_PART = /(?:^|\/)(?:Basic|Scripts|macrosheets)\/|vba\w*\.(?:bin|xml)/i;
 /** Whatever else may run lies in parts of its own, too. */
 const RUNNING_PART = /(?:^|\/)(?:dialogsheets|activeX|customUI|userCustomization|embeddings)\//i;
-/** A button, a cell or an event calls a macro by its name. */
+/** Office finds its parts by what others say of them, so that macros may lie under any name. */
+const isPackage = (bytes: Buffer) => /^(?:d0cf11e0|504b0304)/.test(bytes.toString('hex', 0, 4));
+/** A button, a cell or an event calls a macro by its name. One that has waited for a press may not run by itself now. */
 const CALLS =
-  /vnd\.sun\.star\.script:[^"'<]*|\bmacro(?:-name)?\s*[=:]\s*["']?[^"'<>]+|<(?:\w+:)?FmlaMacro>[^<]*|_xlnm\.Auto_\w+/gi;
+  /vnd\.sun\.star\.script:[^"'<]*|\bmacro(?:-name)?\s*[=:]\s*["']?[^"'<>]+|\bevent-name\s*=\s*["'][^"']*|<(?:\w+:)?(?:FmlaMacro>[^<]*|(?:macrosheet|dialogsheet|customUI|ocx)\b)|_xlnm\.Auto_\w+/gi;
 
 /** The macros, and all else that runs or calls them. */
 function codeIn(document: Buffer) {
@@ -24,7 +26,7 @@ function codeIn(document: Buffer) {
     if (!bytes || text === undefined) throw new RangeError('A part that nobody can read');
     const part = `${name} ${sha256Hex(bytes)}`;
     if (MACRO_PART.test(name)) macros.add(part);
-    else if (RUNNING_PART.test(name)) others.add(part);
+    else if (RUNNING_PART.test(name) || isPackage(bytes)) others.add(part);
     else for (const [call] of text.matchAll(CALLS)) others.add(call);
   }
   return { macros, others };
