@@ -269,7 +269,7 @@ test('a link that a program has left where it was, beside another name, is told'
     await list(['Al', 'Ada', 'Bo'], links),
   );
   expect([change?.cells, change?.lost.looks[0]]).toEqual([
-    [`Mail: mail [${links[0]}] → mail [${links[1]}] (2)`],
+    [`Mail: mail [${links[0]}] → mail [${links[1]}] (Ada, +1)`],
     '(Hidden:) Mail',
   ]);
 });

@@ -155,15 +155,24 @@ async function besideCells(zip: JSZip, sheet: string): Promise<string[]> {
 /** What a formula works out is nobody's work, and each row that comes above moves the cells that it names. */
 const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');
 
+/** They hold for the cells that they name, and for no new row below these. */
+const RULES = { 'A rule for colours': 'conditionalFormatting', 'A drop-down list': 'dataValidation' };
+
 /** What formulas call by a name, ranges that people have named and whole tables, and what the charts show. */
 async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<string, string>) {
   const found = elements(workbook, 'definedName').map(({ attributes, inner }) => ({
-    name: valueIn(attributes, 'name'),
+    name: valueIn(attributes, 'name').replace('_xlnm.Print_Area', 'What is printed'),
     inner,
   }));
   for (const { attributes } of elements(workbook, 'sheet')) {
     const sheet = valueIn(attributes, 'name').replaceAll("'", "''");
-    for (const { kind, path } of await partsUnder(zip, sheets.get(valueIn(attributes, '\\w+:id')) ?? '')) {
+    const place = sheets.get(valueIn(attributes, '\\w+:id')) ?? '';
+    const rules = await partOf(zip, place);
+    for (const [name, element] of Object.entries(RULES))
+      for (const rule of elements(rules, element))
+        for (const range of valueIn(rule.attributes, 'sqref').split(' '))
+          found.push({ name, inner: `'${sheet}'!${range}` });
+    for (const { kind, path } of await partsUnder(zip, place)) {
       if (kind === 'drawing')
         for (const under of await partsUnder(zip, path))
           for (const { inner } of under.kind === 'chart' ? elements(await partOf(zip, under.path), 'f') : [])
@@ -186,7 +195,7 @@ async function namedCells(zip: JSZip, workbook: string, sheets: ReadonlyMap<stri
           });
   return (
     found
-      // Excel keeps its own there, too, such as what is printed.
+      // Excel keeps its own there, too.
       .filter(({ name }) => !name.startsWith('_xlnm.'))
       .map(({ name, inner }, at) => [name, byDistance(`=${withXmlSigns(inner)}`, 1, at)])
   );

@@ -171,3 +171,29 @@ test('the formulas of a LibreOffice list are told by the names that a person rea
   const [old, now] = await Promise.all(['Ada 4\nBo 5', 'Ada 4\nBo 5\nCy 7'].map(bookWith));
   expect(old && now && staleFormulas(old, now)).toEqual(["Front!A1 =SUM('Our-list'!B1:B2) leaves out row 3"]);
 });
+
+test('what is printed, coloured or chosen from a list of names leaves out a new one', async () => {
+  const bookOf = async (...names: string[]) => {
+    const rows = names.map(
+      (name, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${name}</v></c></row>`,
+    );
+    const rules =
+      '<conditionalFormatting sqref="A2:A3 C1"/><dataValidations><dataValidation sqref="A2:A3"/></dataValidations>';
+    const bytes = await xlsxWith({
+      'workbook.xml':
+        '<workbook><sheets><sheet name="Gate" r:id="r1"/></sheets><definedNames><definedName name="_xlnm.Print_Area">Gate!$A$1:$A$3</definedName></definedNames></workbook>',
+      '_rels/workbook.xml.rels': '<Relationships><Relationship Id="r1" Target="a.xml"/></Relationships>',
+      'a.xml': `<worksheet><sheetData>${rows.join('')}</sheetData>${rules}</worksheet>`,
+    });
+    return extractXlsx(Buffer.from(bytes));
+  };
+  const old = await bookOf('Name', 'Sipho', 'Bheki');
+  const told = [
+    'What is printed =Gate!$A$1:$A$3 leaves out row 4',
+    "A rule for colours ='Gate'!A2:A3 leaves out row 4",
+    "A drop-down list ='Gate'!A2:A3 leaves out row 4",
+  ];
+  expect(staleFormulas(old, await bookOf('Name', 'Sipho', 'Bheki', 'Zama'))).toEqual(told);
+  expect(staleFormulas(old, await bookOf('Name', 'Riaan', 'Sipho', 'Bheki'))).toEqual(told);
+  expect(staleFormulas(old, await bookOf('Name', 'Sipho', 'Themba'))).toEqual([]);
+});

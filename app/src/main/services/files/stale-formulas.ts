@@ -89,27 +89,31 @@ function lastFilled(lines: Rows, range: Range, stays: (line: number) => boolean)
   return range.first;
 }
 
-/** The first one behind is new, and one more like those that are counted. A row may also have been put below the total. */
-function follower({ now, before, isOfRows }: Lines, range: Range): number | undefined {
+/**
+ * The first one behind is new, and one more like those that are counted. A row may also have been put below the total. Only a
+ * formula passes over words.
+ */
+function follower({ now, before, isOfRows }: Lines, range: Range, isFormulas: boolean): number | undefined {
   const counted = now[range.last] ?? [];
   const isTotal = (cell = '', at = 0) => !cell || (isFormula(cell) && cell !== counted[at]);
   let next = range.last + 1;
   while (isOfRows && before.has(next) && !holds(now[next], range, (at) => !isTotal(now[next]?.[at], at)))
     next++;
   const cells = now[next] ?? [];
-  const isLike = (at: number) => (isFormula(cells[at]) ? cells[at] === counted[at] : isNumber(cells[at]));
+  const isLike = (at: number) =>
+    isFormula(cells[at]) ? cells[at] === counted[at] : isFormulas ? isNumber(cells[at]) : Boolean(cells[at]);
   return !before.has(next) && holds(cells, range, isLike) ? next : undefined;
 }
 
 /** What the range leaves out now, or counts besides. Its ends tell, since what lies between moves with them. */
-function otherLine(lines: Lines, range: Range, mayGrow: boolean): string {
+function otherLine(lines: Lines, range: Range, mayGrow: boolean, isFormulas: boolean): string {
   const { old, now, places, before } = lines;
   const end = lastFilled(old, range, (line) => places[line] !== undefined);
   const out = [end, range.first].map((line) => places[line]).find((place) => !isIn(range, place));
   if (out !== undefined) return `leaves out ${nameIn(lines, out)}`;
   const endNow = lastFilled(now, range, (line) => before.has(line));
   if (!isIn(range, before.get(endNow))) return `counts ${nameIn(lines, endNow)}`;
-  const next = mayGrow ? follower(lines, range) : undefined;
+  const next = mayGrow ? follower(lines, range, isFormulas) : undefined;
   return next === undefined ? '' : `leaves out ${nameIn(lines, next)}`;
 }
 
@@ -160,8 +164,8 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       const isAtEnd = name === own && down.last === row;
       const isBesideEnd = name === own && right === column;
       const other =
-        otherLine(sheet.rows, down, bottom !== undefined && !isAtEnd) ||
-        (sheet.columns && otherLine(sheet.columns, across, left !== right && !isBesideEnd));
+        otherLine(sheet.rows, down, bottom !== undefined && !isAtEnd, own !== NAMES) ||
+        (sheet.columns && otherLine(sheet.columns, across, left !== right && !isBesideEnd, own !== NAMES));
       if (other) return other;
     }
     return undefined;
