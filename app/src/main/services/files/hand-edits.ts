@@ -98,6 +98,8 @@ function unitsOf({ look, line }: Piece): Pick<HandEdit, 'look' | 'text'>[] {
 
 const firstOf = (row: string): string => row.split('\t', 1)[0] ?? '';
 
+type Counts = ReadonlyMap<string, HandEdit>;
+
 /** By their keys. `wanted`: only these, which saves most of the time in a long list. */
 function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
   const counts = new Map<string, HandEdit>();
@@ -130,14 +132,16 @@ function isInOrder(...states: readonly [State, State]): boolean {
 const inOneLine = ({ pieces }: State): string =>
   pieces.map(({ look, line }) => (look ? '' : line.replace(/[^\S\t]+/g, ''))).join('');
 
-function editsBetween(base: State, mine: State): HandEdit[] {
+/** `known`: lines that need not be looked at. */
+function editsBetween(base: State, mine: State, known: readonly Piece[] = []): HandEdit[] {
   const isSame = inOneLine(base) === inOneLine(mine);
   const [old, now] = [base, mine].map(({ pieces }) =>
     isSame ? pieces.filter(({ look }) => look) : pieces,
   ) as [Piece[], Piece[]];
   const keyIn = ({ key }: Piece) => key;
-  const [gone, come] = [countsOf(without(old, now, keyIn)), countsOf(without(now, old, keyIn))];
-  const countIn = (counts: typeof gone, unit: string) => counts.get(unit)?.count ?? 0;
+  const gone = countsOf(without(old, now, keyIn));
+  const come = countsOf(without(now, [...old, ...known], keyIn));
+  const countIn = (counts: Counts, unit: string) => counts.get(unit)?.count ?? 0;
   const changed = [...new Map([...come, ...gone])].filter(
     ([unit]) => countIn(gone, unit) !== countIn(come, unit),
   );
@@ -201,7 +205,8 @@ export function handWork(
 ): HandWork {
   const all = states.map((read = EMPTY) => stateOf(read)) as [State, State, State];
   const [base, mine, next] = all;
-  const fresh = editsBetween(base, mine);
+  // All of a long list may be theirs: what the next state has, too, isn't missed.
+  const fresh = editsBetween(base, mine, states[0] ? [] : next.pieces);
   const known = new Set(fresh.map(keyOf));
   // What they have taken out again themselves is no longer missed.
   const edits = [...fresh, ...keptIn(mine, mine, earlier).filter((edit) => !known.has(keyOf(edit)))];
@@ -209,7 +214,7 @@ export function handWork(
   const isSure = (edit: HandEdit) => !(isDoubtful && fresh.includes(edit) && edit.isGone && !edit.look);
   const kept = keptIn(next, mine, edits).filter(isSure);
   return {
-    isThere: edits.length > 0,
+    isThere: !states[0] || edits.length > 0,
     isKept: kept.length === edits.length,
     kept: kept.slice(0, EDITS_MAX),
     missing: inWords(without(edits, kept)),

@@ -3,8 +3,14 @@ import { posix } from 'node:path';
 import type JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 
-export const valueIn = (attributes: string, name: string): string =>
-  withXmlSigns(new RegExp(`(?:^|\\s)${name}="([^"]*)"`).exec(attributes)?.[1] ?? '');
+/** A list may have a million cells, and each is asked for the same few names. */
+const forms = new Map<string, RegExp>();
+
+export function valueIn(attributes: string, name: string): string {
+  const form = forms.get(name) ?? new RegExp(`(?:^|\\s)${name}="([^"]*)"`);
+  forms.set(name, form);
+  return withXmlSigns(form.exec(attributes)?.[1] ?? '');
+}
 
 /** The elements of that name, none of which holds another of them, as they are asked for. */
 export function* eachElement(xml: string, name: string) {
