@@ -52,7 +52,7 @@ export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): 
   (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
 
 /** An old state that was kept comes back as it was: the command has written nothing of it. */
-async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
+export async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
   const text = Buffer.from(content ?? '');
   for (const copy of copiesOf(path)) {
     if (disk().stat(copy)?.size !== (made?.size ?? text.length)) continue;

@@ -7,6 +7,8 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { recordOf } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { copiesOf } from '../../edits/kept-copies.ts';
+import { replacedDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
@@ -462,6 +464,30 @@ test.each([
     ]);
   },
 );
+
+test('a letter that the person orders back as it was lacks nothing of what an agent had put there since', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  const run = async (line: string, ...lines: string[]) => {
+    if (lines.length > 0) writeFileSync(chat.at('next'), await letter(lines));
+    const turn = chat.startTurn('Go on.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true });
+    return recordOf(answer.value).handWork;
+  };
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const may = ['Dear Siân', 'Less transport: 12,00'];
+  await run('sh make.sh', ...may);
+  const saved = await savedIn('Word', (await letter([...may, 'Call Nora'])) as Uint8Array);
+  writeFileSync(chat.at('letter.docx'), saved);
+  await run('cat next > letter.docx', 'Dear Siân', 'Less transport: 11,00', 'Call Nora');
+  const [copy] = copiesOf(chat.at('letter.docx')).slice(-1);
+  writeFileSync(chat.at('list.tsv'), `letter.docx\t${copy}`);
+  // Its line names no letter.
+  const line = `ls '${replacedDir()}' >/dev/null; cp "$(cut -f2 list.tsv)" "$(cut -f1 list.tsv)"`;
+  expect(await run(line)).toBeUndefined();
+  expect(readFileSync(chat.at('letter.docx')).equals(saved)).toBe(true);
+});
 
 test('what the person types into a page is missed, too, when the run before had found it up to date', async () => {
   const chat = openChat('auto');
