@@ -23,3 +23,11 @@ test.each<[string, string, string[]]>([
   const [page, newPage] = [LETTER, now].map((text) => text.replaceAll('\n', '\n\n').split('\n'));
   expect(otherWords(page ?? [], newPage ?? [])).toEqual(others);
 });
+
+test('words that went along with an ordered change are told, as where they stood in a link, and none that were taken out alone', () => {
+  const line = 'Come at 12. Tell Charmaine by 1 February how many you are.';
+  expect(otherWords([line], ['Come at 11. Tell  how many you are.'])).toEqual([
+    '12 Charmaine by 1 February → 11',
+  ]);
+  expect(otherWords([line], [line.replace(' by 1 February', '')])).toEqual([]);
+});

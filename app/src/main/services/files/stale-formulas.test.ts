@@ -172,6 +172,16 @@ test('the formulas of a LibreOffice list are told by the names that a person rea
   expect(old && now && staleFormulas(old, now)).toEqual(["Front!A1 =SUM('Our-list'!B1:B2) leaves out row 3"]);
 });
 
+test('a formula is told that counts a sheet with another name now', async () => {
+  const [old, now] = [await bookOf('Ada 4'), await bookOf('Ada 4')];
+  const cells = new Map(
+    [...(now.cells ?? [])].map(([name, rows]) => [name === 'List' ? 'Hours' : name, rows]),
+  );
+  expect(staleFormulas(old, { ...now, cells })).toEqual([
+    "Front!A1 =List!B5+'List'!B2 counts the sheet List, which is gone",
+  ]);
+});
+
 test('what is printed, coloured or chosen from a list of names leaves out a new one', async () => {
   const bookOf = async (...names: string[]) => {
     const rows = names.map(

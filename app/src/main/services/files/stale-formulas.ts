@@ -156,6 +156,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
     for (const [, named, start = '', top, end = start, bottom] of formula.matchAll(CELLS)) {
       const name = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
       const sheet = sheets.get(name);
+      if (!sheet && old?.has(name)) return `counts the sheet ${name}, which is gone`;
       if (!sheet) continue;
       const [left, right] = [columnOf(start), columnOf(end)];
       const down = { first: Number(top), last: Number(bottom ?? top), from: left, to: right };
