@@ -96,3 +96,18 @@ test('two rows with one name are told apart by what else stands in them', () => 
     'Pay: 56 → 42 (Ott, +1)',
   ]);
 });
+
+test('a row and a column are named by their words alone, without what lies on these cells', () => {
+  const list = (pay: number) =>
+    new Map([
+      [
+        'Pay',
+        [
+          ['Name', 'Pay [2 × 1 cells]'],
+          ['Ott [mailto:ott@post.example]', `${pay}`],
+          ['May', `${pay + 1}`],
+        ],
+      ],
+    ]);
+  expect(changedInSheets(list(56), list(58))).toEqual(['Pay: 56 → 58 (Ott, +1)']);
+});

@@ -127,10 +127,13 @@ export async function changedCellsOfLong(before: Buffer, after: Buffer): Promise
   return changedIn([names, ...go], [newNames, ...come], pairsInOrder);
 }
 
+/** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
+const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
+
 /** "Bloemendal, +3": whose row that is, and how many more there are with other values. */
 function placesIn(row: readonly string[], changed: number, count: number): string {
   const name = row.find((cell, at) => at !== changed && /\p{L}{2}/u.test(cell));
-  return name ? [name, ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
+  return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
 }
 
 function changedIn(
@@ -159,7 +162,10 @@ function changedIn(
     const [was, is] = [first[0][at], first[1][at]];
     const isSame = others.every(([mine, theirs]) => mine[at] === was && theirs[at] === is);
     const where = isSame && others.length > 1 ? others.length : placesIn(first[0], at, others.length);
-    return { told: `${names[from]}: ${was || '""'} → ${is || '""'} (${where})`, count: others.length };
+    return {
+      told: `${wordsOf(names[from])}: ${was || '""'} → ${is || '""'} (${where})`,
+      count: others.length,
+    };
   });
   // Most orders change a single cell.
   if (gone.length === 0 && found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
