@@ -54,6 +54,16 @@ function looksByStyle(styles: string): string[][] {
   );
 }
 
+/** Of the words in a cell those that look otherwise than the others there. */
+function markedWords(cell = ''): (readonly [looks: string[], words: string])[] {
+  if (!cell.includes('<rPr')) return [];
+  const pieces = elements(cell, 'r').map(
+    ({ inner }) => [looksOf(elements(inner, 'rPr')[0]?.inner ?? ''), textIn(inner)] as const,
+  );
+  const isOfAll = (look: string) => pieces.every(([looks]) => looks.includes(look));
+  return pieces.map(([looks, words]) => [looks.filter((look) => !isOfAll(look)), words]);
+}
+
 /** Excel writes 421.4 as 421.39999999999998, and shows no more than fifteen digits. */
 function numberText(value: string): string {
   const shown = Number(Number(value).toPrecision(15));
@@ -231,7 +241,8 @@ export async function extractXlsx(
   const part = (path: string) => partOf(zip, path);
   const workbook = await part('xl/workbook.xml');
   if (!workbook) throw new Error('no workbook');
-  const shared = elements(await part('xl/sharedStrings.xml'), 'si').map(({ inner }) => textIn(inner));
+  const strings = elements(await part('xl/sharedStrings.xml'), 'si').map(({ inner }) => inner);
+  const shared = strings.map(textIn);
   const styles = await part('xl/styles.xml');
   const [isDate, looksOfStyle] = [datesByStyle(styles), looksByStyle(styles)];
   const looks: Record<string, string> = {};
@@ -283,7 +294,10 @@ export async function extractXlsx(
         const at = column < 0 ? cells.length : column;
         const [formula] = cell.inner.includes('<f') ? elements(cell.inner, 'f') : [];
         cells[at] = cellText(cell.attributes, cell.inner, formula?.inner).replace(/\s+/g, ' ');
-        const isText = /^(?:s|str|inlineStr)$/.test(valueIn(cell.attributes, 't'));
+        const kind = valueIn(cell.attributes, 't');
+        const isText = /^(?:s|str|inlineStr)$/.test(kind);
+        const written = kind === 's' ? strings[+(elements(cell.inner, 'v')[0]?.inner ?? -1)] : cell.inner;
+        if (isText) for (const [own, words] of markedWords(written)) addWords(looks, own, words);
         const asTyped = isText && TEXT_NUMBER.test(cells[at]) ? `'${cells[at]}` : cells[at];
         typed[at] = formula ? formulaOf(formula, at, number) : asTyped;
         if (isForHands && formula) {
