@@ -120,6 +120,14 @@ test('a fold calls a file changed only once the change has landed', () => {
   ]);
 });
 
+test('a file that has only got another name is not called changed', () => {
+  const move = { movedFrom: '/p/appeals.csv', files: ['/p/old appeals.csv'], toolId: '1' };
+  const moving = { actKind: 'edit', actName: 'appeals.csv', label: 'Moves appeals.csv', ...move } as const;
+  turn.steps.set('1', appendFeedStep(turn, moving));
+  close('1', 'SUCCEEDED');
+  expect(textOf('.fold-head')).toEqual(['Moved “appeals.csv”']);
+});
+
 test('a file that a later command moves is known by its last name only', () => {
   const rows = ['1', '2'].map((id) => step('cmd', '', `Command: mv ${id}`, id));
   closeFeedStep(turn, {

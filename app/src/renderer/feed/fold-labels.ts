@@ -10,6 +10,8 @@ export interface FoldPart {
   readonly count: number;
   /** What the one action was about. */
   readonly name: string;
+  /** The files have only got other places or names. */
+  readonly isMove?: boolean;
 }
 
 const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
@@ -26,11 +28,12 @@ const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder', 'other']);
 
 /** "прочитано 6 файлов", "изменён «menu.js»", "поиск в папке «src»". */
-export function foldPartLabel({ kind, count, name }: FoldPart): string {
+export function foldPartLabel({ kind, count, name, isMove = false }: FoldPart): string {
   const word = WORDS[kind];
-  if (word && count > 1) return t(`feed.fold.${kind}`, { n: count, word: tp(word, count) });
+  const deed = isMove ? 'move' : kind;
+  if (word && count > 1) return t(`feed.fold.${deed}`, { n: count, word: tp(word, count) });
   if (kind === 'search' && fileRef(name, true)) return t('feed.fold.searchFile', { name });
-  return name && NAMED.has(kind) ? t(`feed.fold.${kind}One`, { name }) : t(`feed.fold.${kind}Plain`);
+  return name && NAMED.has(kind) ? t(`feed.fold.${deed}One`, { name }) : t(`feed.fold.${kind}Plain`);
 }
 
 /** The sentence of a step begins small behind another. A name such as "Figma" or "GitHub: read" stays as it is. */

@@ -173,7 +173,8 @@ function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPar
   const name = kind === 'other' ? (rows[0]?._base ?? '') : (rows.find((row) => row._name)?._name ?? '');
   // The workspace's own tools name their file only in the label.
   const unnamed = changesFiles(kind) ? new Set(rows.map((row) => row._base)).size : stepsWeight(rows);
-  return { kind, count: differentFiles(rows) || unnamed, name };
+  const isMove = kind === 'edit' && rows.every((row) => row._moves);
+  return { kind, count: differentFiles(rows) || unnamed, name, isMove };
 }
 
 /** An agent may name a file by its whole path, and another time by the one in its project. */

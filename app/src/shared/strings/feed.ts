@@ -54,6 +54,8 @@ export const feedStrings: Strings = {
   'feed.fold.searchPlain': { ru: 'поиск по файлам', en: 'searched the files', hy: 'որոնում ֆայլերում' },
   'feed.fold.edit': { ru: 'изменено {n} {word}', en: 'changed {n} {word}', hy: 'փոփոխվել է {n} {word}' },
   'feed.fold.editOne': { ru: 'изменён «{name}»', en: 'changed “{name}”', hy: 'փոփոխվել է «{name}»' },
+  'feed.fold.move': { ru: 'перемещено {n} {word}', en: 'moved {n} {word}', hy: 'տեղափոխվել է {n} {word}' },
+  'feed.fold.moveOne': { ru: 'перемещён «{name}»', en: 'moved “{name}”', hy: 'տեղափոխվել է «{name}»' },
   'feed.fold.editPlain': { ru: 'изменён файл', en: 'changed a file', hy: 'փոփոխվել է ֆայլ' },
   'feed.fold.editAsked': {
     ru: 'запрошена правка файла',

@@ -274,6 +274,19 @@ test('a link that a program has left where it was, beside another name, is told'
   ]);
 });
 
+test('single words that stood out in a cell are told once they look like the others there', async () => {
+  const list = async (words: string, look = {}) => {
+    const book = new Workbook();
+    const richText = [{ text: 'New blade, ' }, { text: words, font: look }];
+    book.addWorksheet('Saws').addRow([3, { richText }]);
+    return new Uint8Array(await book.xlsx.writeBuffer());
+  };
+  const marked = await list('not the cheap one!', { bold: true });
+  const looksAfter = async (now: Uint8Array) => (await changeOf('xlsx', marked, now))?.lost.looks;
+  expect(await looksAfter(await list('not the cheap one!'))).toEqual(['(Bold:) not the cheap one!']);
+  expect(await looksAfter(marked)).toEqual([]);
+});
+
 test('a hidden row is known by its name, also after a program has put another one above it', async () => {
   const list = async (...names: string[]) => {
     const zip = await JSZip.loadAsync(await sheet());
