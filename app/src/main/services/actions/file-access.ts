@@ -16,6 +16,7 @@ import { acceptOrReject, type CardPage, request, type TextChange } from '../perm
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { currentChangePermission, readIntent } from '../task-policy/task-intent-facts.ts';
 import type { FirstState } from './agents-left.ts';
+import { type Looks, noLooks } from './chat-looks.ts';
 import type { ConsentRequest } from './controlled-executor.ts';
 
 const PRINCIPAL_MAX = 256;
@@ -102,8 +103,7 @@ export interface FileAccess {
   readonly staleFormulas: Set<string>;
   /** Documents that the last command has saved again with nothing changed. */
   readonly unchanged: Set<string>;
-  /** The turn's commands so far, and when each took its copy of the project. */
-  readonly looks: { readonly line: string; readonly at: number }[];
+  readonly looks: Looks;
   /** Command lines whose agent has heard that they change the form of old values in a table. Then it may want that. */
   readonly toldForms: Set<string>;
   /** What may do the job of the last changes already, and was never read: told with the answer to them. */
@@ -132,6 +132,7 @@ interface FileAccessFields {
   readonly wc: CardPage | null | undefined;
   readonly instanceId: string;
   readonly readTaskIntent?: IntentReader | null | undefined;
+  readonly looks?: Looks;
 }
 
 export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
@@ -143,6 +144,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     wc,
     instanceId,
     readTaskIntent,
+    looks = noLooks(),
   } = fields;
   text(principal, PRINCIPAL_MAX);
 
@@ -250,7 +252,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     newForms: new Set<string>(),
     staleFormulas: new Set<string>(),
     unchanged: new Set<string>(),
-    looks: [],
+    looks,
     copies: new Map<string, string>(),
     toldForms: new Set<string>(),
     alike: new Set<string>(),

@@ -170,7 +170,7 @@ export async function publish(
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
-    const others = changedSinceLook(turn, changes);
+    const others = changedSinceLook(turn.looks, changes);
     if (others.length > 0) return refusal(wordForOthers(others));
     const formsWord = wordForForms(turn, changes);
     if (formsWord && !turn.toldForms.has(line)) {

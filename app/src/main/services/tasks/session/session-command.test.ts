@@ -311,7 +311,7 @@ test('a letter in an old encoding has been read once its agent has looked into i
 });
 
 test('a list that somebody has sorted since the agent looked into it is changed only after another look', async () => {
-  const { run, at } = openCommands('auto');
+  const { run, at, startTurn, root } = openCommands('auto');
   const list = async (name: string, ...rows: string[]) => {
     const book = new Workbook();
     book.addWorksheet('Pay').addRows(rows.map((row) => row.split(' ')));
@@ -332,6 +332,15 @@ test('a list that somebody has sorted since the agent looked into it is changed 
   expect(await change()).toMatchObject({ ok: true });
   await list('pay.xlsx', 'Cy 2', 'Ada 2');
   expect(await change()).toMatchObject({ value: { doorWord } });
+  await look();
+  // In its next answer it still goes by the rows that it remembers.
+  const next = startTurn('Cy has paid.', { commandTools: true });
+  const later = (line: string) => next.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  await list('pay.xlsx', 'Ada 2', 'Bo 1', 'Cy 2');
+  await list('next', 'Ada 2', 'Bo 1', 'Cy 3');
+  expect(await later('cat next > pay.xlsx')).toMatchObject({ value: { doorWord } });
+  await later('unzip -p pay.xlsx xl/worksheets/sheet1.xml');
+  expect(await later('cat next > pay.xlsx')).toMatchObject({ ok: true });
 });
 
 test('a letter that a command reads in another encoding keeps its umlauts', async () => {

@@ -4,6 +4,7 @@ import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { noteLook } from '../../actions/chat-looks.ts';
 import { isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
@@ -170,7 +171,7 @@ export async function executeCommand(
         leftOut.noteNotRun();
       throw error;
     });
-  fileAccess.looks.push({ line, at: startedAt });
+  noteLook(fileAccess.looks, line, startedAt, fileAccess.written);
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());

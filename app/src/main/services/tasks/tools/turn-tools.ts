@@ -7,6 +7,7 @@ import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isSilent, isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
+import { looksIn } from '../../actions/chat-looks.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
 import { type CommandCapability, commandAccessForTurn } from '../../commands/controlled-command-access.ts';
 import type { ReadMap } from '../../evidence/reads/agent-read-map.ts';
@@ -125,7 +126,15 @@ export function createTurnTools(
       commandAccess: commands(),
       commandsIn: commands,
       fileAccess:
-        readMap && fileAccessForTurn({ ...access, readMap, canWrite: () => fileTools && isAlive() }),
+        readMap &&
+        fileAccessForTurn({
+          ...{
+            ...access,
+            readMap,
+            looks: looksIn(`${engineId} ${userSource.conversationRef} ${projectRef}`),
+          },
+          canWrite: () => fileTools && isAlive(),
+        }),
       readAccess: { canRead: () => fileRead },
       notePublished: (paths) => lifecycle?.turnSteps?.notePublished(paths),
       messageIsTask: true,
