@@ -151,7 +151,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
     return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
   // An order for a word of what they have saved themselves opens that, or its copy, and leaves the rest.
   const isOpened = made && hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
-  return { ...work, isRun, isKept: work.isKept || (!isRun && isOpened === true) };
+  return { ...work, isRun, isKept: work.isKept || (!change.outputKind && isOpened === true) };
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */

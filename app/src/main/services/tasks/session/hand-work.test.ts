@@ -201,6 +201,9 @@ test('once an agent has brought back the person’s letter and changed in it onl
   await save('made', 'Python', 'Dear Ada', 'Pay 40 euros within 30 days.');
   await save('next', 'Word', 'Dear Ada', 'Pay 45 euros within 30 days.');
   expect(await answer('sh make.sh', 'cat next > letter.docx')).not.toContain('letter.docx');
+  // In all letters at once, without their names.
+  await save('letter.docx', 'Word', 'Dear Ada', 'Pay 45 euros within 21 days.');
+  expect(await answer('for each in *.docx; do cat next > $each; done')).not.toContain('letter.docx');
 });
 
 test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
