@@ -162,6 +162,7 @@ export const tasksStrings: Strings = {
     en: 'No longer there: {files}. The old file is kept — to bring it back, ask the agent for it',
     hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
+  'main.tasks.gone': { ru: 'больше нет', en: 'gone', hy: 'այլևս չկա' },
   'main.tasks.cells': {
     ru: 'В прежних строках изменилось: {files}',
     en: 'Changed in rows that were there before: {files}',

@@ -3,6 +3,7 @@
 import { inShort } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { hasAllAgain } from './hand-work.ts';
+import { cellsInPersonsWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
 import { isWorkedIn } from './own-output.ts';
 
@@ -44,11 +45,15 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });
 }
 
-/** "Price: 10 → 12 (3)" or "rows: 12 → 8". Of the words of a letter only the agent hears. */
-const IN_ROWS = /^[^→]+: (?!.*\(1\)$)/;
+/** "Price: 10 → 12 (3)", "Pay: 56 → 57 (Ott, +1)", "Mail: gone (3)" or "rows: 12 → 8". Most orders change a single row. */
+const IN_ROWS = /^[^→]+: (?:.*(?:\+\d+|\((?!1\))\d+)\)|gone|\d+ → \d+)$/;
 
-export function noteCells({ cells }: FileTurn, { path, cells: changed = [] }: CopyChange): void {
-  const inMany = changed.filter((each) => IN_ROWS.test(each));
+export function noteCells(
+  { cells }: Pick<FileTurn, 'cells'>,
+  { path, cells: changed = [] }: Pick<CopyChange, 'path' | 'cells'>,
+): void {
+  // Of the words of a letter only the agent hears.
+  const inMany = changed.filter((each) => IN_ROWS.test(each)).map(cellsInPersonsWords);
   if (inMany.length > 0) cells.set(path, inShort(inMany));
   else cells.delete(path);
 }

@@ -36,6 +36,13 @@ export const inPersonsWords = (text: string): string =>
         `(${t(`main.shown.${name.replace(' ', '')}`)}${where.replace(/ (?:on|by) /g, ', ')}`,
     );
 
+/** The same of what has changed in a table: "Mail: gone (3)", "rows: 12 → 8". */
+export const cellsInPersonsWords = (told: string): string =>
+  inPersonsWords(told)
+    .replace(/(?<=^|!)rows: (\d+ → \d+)$/, (_, n) => t('main.perm.lines', { n }))
+    .replace(/(?<=: )gone(?= \(\d+\)$|$)/, t('main.tasks.gone'))
+    .replace(/(?<=\[\d+ × \d+) cells(?=\])/g, '');
+
 /** Where only the first lines are shown. */
 export const moreLines = ({ more = 0 }: { readonly more?: number } = {}): string[] =>
   more > 0 ? [`… ${t('main.control.afterRunMore', { n: more })}`] : [];
