@@ -1,13 +1,15 @@
-// Lists and documents that somebody else has changed since the agent looked into them: what it writes into the 36th row then stands
-// beside another name. Of a text it has to read the new state in any case.
+// Lists that somebody else has changed since the agent looked into them: what it writes into the 36th row then stands beside another
+// name. In a letter it goes by the words.
 import { disk } from '../../core/safe/index.ts';
 import type { Looks } from './chat-looks.ts';
 import type { CopyChange } from './manifest.ts';
 import { namesInPieces } from './own-output.ts';
 
+const HAS_ROWS = /\.(?:xls[xm]|ods|[ct]sv|tab|txt)$/i;
+
 export function changedSinceLook({ lines, left, told }: Looks, changes: readonly CopyChange[]): string[] {
   return changes.flatMap(({ path, operation, outputKind, beforeRevision, made }) => {
-    if (operation !== 'edit_file' || outputKind || !made) return [];
+    if (operation !== 'edit_file' || outputKind || !made || !HAS_ROWS.test(path)) return [];
     const own = left.get(path);
     if (own?.revision === beforeRevision) return [];
     const look = lines.findLast(({ line }) => namesInPieces(line, path));
