@@ -216,6 +216,15 @@ test('the files of several commands are counted together, and those of one that 
   expect((done?.items.length ?? 0) + (done?.unnamed ?? 0)).toBe(304);
 });
 
+test('a letter that one command has made among many, and the next one touches up, is counted once', () => {
+  const run = (changed: number, ...numbers: number[]) => ({
+    ...{ act: 'cmd', label: `Makes ${changed}`, done: true, failed: false, changed },
+    changedNames: numbers.map((n) => `May/${n}.docx`),
+  });
+  const [done] = turnReportSections([run(49, ...Array(40).keys()), run(3, 5, 44, 48)]);
+  expect((done?.items.length ?? 0) + (done?.unnamed ?? 0)).toBe(49);
+});
+
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const end = { changed: 1, changedNames: ['a/price.ts'], failedRun: 'npm test' };

@@ -58,8 +58,15 @@ function withLastNames(steps: readonly ReportStep[]): ReportStep[] {
 /** Of very many files a command names only some: how many more there are. */
 function unnamedIn(steps: readonly ReportStep[]): number {
   const named = new Set<string>();
-  return steps.reduce((sum, { changed = 0, changedNames = [] }) => {
+  /** In which there are such. */
+  const folders = new Set<string>();
+  const folderOf = (name: string) => name.slice(0, name.lastIndexOf('/') + 1);
+  return steps.reduce((before, { changed = 0, changedNames = [] }) => {
     const more = changedNames.length > 0 ? changed - changedNames.length : 0;
+    // A letter that is touched up later was most likely one of them.
+    const nowNamed = changedNames.filter((name) => !named.has(name) && folders.has(folderOf(name)));
+    const sum = Math.max(0, before - nowNamed.length);
+    if (more > 0) for (const name of changedNames) folders.add(folderOf(name));
     // A build that runs again makes the same files.
     const isAgain = changedNames.some((name) => named.has(name));
     for (const name of changedNames) named.add(name);
