@@ -39,6 +39,12 @@ test.each<[string, string, string[]]>([
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);
 });
 
+test('whoever fills a prepared row changes nothing old', () => {
+  const [form, filled] = ['004;;;', '004;Bo;1,00;09.02.2027'].map((row) => Buffer.from(`${LIST}${row}\n`));
+  expect(form && filled && changedCells(form, filled)).toEqual([]);
+  expect(form && filled && changedCells(filled, form)).toHaveLength(3);
+});
+
 test('a table that loses rows says how many it had, unless it is a single one', () => {
   const rowsGone = (rows: RegExp) => goneRows(Buffer.from(LIST), Buffer.from(LIST.replace(rows, '')));
   expect([rowsGone(/00[13].*\n/g), rowsGone(/001.*\n/)]).toEqual([['rows: 4 → 2'], []]);

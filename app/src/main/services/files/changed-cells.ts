@@ -167,8 +167,11 @@ function changedIn(
       count: others.length,
     };
   });
-  // Most orders change a single cell.
-  if (gone.length === 0 && found.reduce((sum, { count }) => sum + count, 0) < 2) return [];
+  const [first = [[], []], ...others] = pairs.filter((pair) => changesIn([pair]) > 0);
+  const fillsRow = others.length === 0 && first[0].every((cell, at) => !cell || cell === first[1][at]);
+  // Most orders change a single cell, or fill a row that was prepared for it.
+  const isEntry = fillsRow || found.reduce((sum, { count }) => sum + count, 0) < 2;
+  if (gone.length === 0 && isEntry) return [];
   return [...gone, ...found.map(({ told }) => told)];
 }
 
