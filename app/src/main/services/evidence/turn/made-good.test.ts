@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { madeGoodBy } from './made-good.ts';
-import type { StepWord } from './turn-steps.ts';
+import { createTurnSteps, type StepWord } from './turn-steps.ts';
 
 const PASSED = '# pass 6\n# fail 0\n';
 const OWN = 'mcp__varnolt_task_0123456789abcdef__varnolt_command';
@@ -332,4 +332,28 @@ test.each<[string, End[], string[]]>([
   ],
 ])('%s', (_name, ends, madeGood) => {
   expect(play(ends)).toEqual(madeGood);
+});
+
+test('a script that failed and was mended leaves nothing undone in the record that answers are held against', () => {
+  const steps = createTurnSteps();
+  const run = (id: string, column: string, word: StepWord) => {
+    const script = [
+      'import pandas as pd',
+      "d = pd.read_csv('a.csv')",
+      `print(d['${column}'])`,
+      "d.to_csv('b.csv')",
+    ];
+    const args = JSON.stringify({ executable: 'python3', argv: ['-c', script.join('\n')], cwd: '/p' });
+    steps.begin(id, OWN, args, '/p');
+    steps.finish(id, word);
+    madeGoodBy(steps, id, steps.endedCall(id), JSON.stringify({ ok: word === 'SUCCEEDED', value: {} }));
+  };
+  const effects = () => steps.trace().steps.map(({ outcome, callEffect }) => [outcome, callEffect]);
+  run('a', 'Name', 'FAILED');
+  expect(effects()).toEqual([['FAILED', undefined]]);
+  run('b', 'name', 'SUCCEEDED');
+  expect(effects()).toEqual([
+    ['FAILED', 'READ'],
+    ['SUCCEEDED', undefined],
+  ]);
 });

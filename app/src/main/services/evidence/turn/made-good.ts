@@ -12,7 +12,7 @@ import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { hasFailed, runsIn } from './run-codes.ts';
-import type { EndedCall } from './turn-steps.ts';
+import type { EndedCall, TurnSteps } from './turn-steps.ts';
 
 interface Command {
   readonly line: string;
@@ -175,7 +175,7 @@ const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => c
  * in the feed.
  */
 export function madeGoodBy(
-  turn: object,
+  turn: Readonly<Partial<Pick<TurnSteps, 'noteMadeGood'>>>,
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
@@ -237,5 +237,6 @@ export function madeGoodBy(
   if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
+  turn.noteMadeGood?.(madeGood);
   return madeGood.length > 0 ? { madeGood } : {};
 }

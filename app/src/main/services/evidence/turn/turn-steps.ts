@@ -79,6 +79,7 @@ interface Call {
   readonly runs?: readonly EndedRun[] | undefined;
   /** The agent's program offers no such tool. */
   readonly isToolMissing?: boolean;
+  readonly id?: string;
 }
 
 export type EndedCall = Pick<Call, 'name' | 'args' | 'target'> & { readonly word: StepWord };
@@ -126,6 +127,8 @@ export function createTurnSteps(scope: StepScope = {}) {
   const held = new Set<string>();
   const declined = new Set<string>();
   const toolMissing = new Set<string>();
+  /** Failed calls whose work a later one has done. */
+  const madeGood = new Set<string>();
   const atDoor = new Set<string>();
   const causeTexts = new Set<string>();
   const watchers = new Map<string, FinishWatcher>();
@@ -184,7 +187,7 @@ export function createTurnSteps(scope: StepScope = {}) {
     } catch {
       // The alarm is only a record: its failure must not stop the turn.
     }
-    if (word) addStep({ ...call, runs, isToolMissing: toolMissing.has(id) }, word, call.startedAt);
+    if (word) addStep({ ...call, id, runs, isToolMissing: toolMissing.has(id) }, word, call.startedAt);
     return true;
   }
 
@@ -240,9 +243,10 @@ export function createTurnSteps(scope: StepScope = {}) {
       recorder.begin(call.name, call.args);
       recorder.target(call.target);
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
-      // A call of a missing tool can have changed nothing, either.
-      if (history.isProvenRead(call.key) || (word === 'HELD_BY_DOOR' && call.isToolMissing))
-        recorder.readProven();
+      // A call of a missing tool can have changed nothing, and one whose work was done later leaves none undone.
+      const isMissing = word === 'HELD_BY_DOOR' && call.isToolMissing;
+      const isMadeGood = word === 'FAILED' && madeGood.has(call.id ?? '');
+      if (history.isProvenRead(call.key) || isMissing || isMadeGood) recorder.readProven();
       const { nothingToRead, runs } = call;
       place = call.place;
       recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead, runs });
@@ -292,6 +296,9 @@ export function createTurnSteps(scope: StepScope = {}) {
     heldAtDoor: (id: string): boolean => held.has(id),
     /** The agent called a tool that its program doesn't offer. */
     missTool: (id: string): void => void toolMissing.add(id),
+    noteMadeGood(ids: readonly string[]): void {
+      for (const id of ids) madeGood.add(id);
+    },
     /** The engine answered the call's question with no, whoever decided so. */
     decline: (id: string): void => void declined.add(id),
     wasRefused: (id: string): boolean => held.has(id) || declined.has(id) || toolMissing.has(id),
