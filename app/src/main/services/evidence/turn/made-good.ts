@@ -175,7 +175,7 @@ const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => c
  * in the feed.
  */
 export function madeGoodBy(
-  turn: Readonly<Partial<Pick<TurnSteps, 'noteMadeGood'>>>,
+  turn: object & { readonly noteMadeGood?: TurnSteps['noteMadeGood'] },
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
