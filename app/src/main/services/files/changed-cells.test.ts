@@ -117,3 +117,17 @@ test('a row and a column are named by their words alone, without what lies on th
     ]);
   expect(changedInSheets(list(56), list(58))).toEqual(['Pay: 56 → 58 (Ott, +1)']);
 });
+
+test('codes that alone tell the rows apart are told once all have lost their zeros', () => {
+  const list = 'Layer;Area;Kind\n0001;A;Wall\n0002;A;Pit\n0003;B;Pit\n0004;A;Pit\n0005;B;Wall\n0006;B;Pit\n';
+  const told = (now: string) => changedCells(Buffer.from(list), Buffer.from(now));
+  expect(told(list.replace(/^000/gm, ''))).toEqual(['Layer: 0001 → 1 (Wall, +5)']);
+  // Others have taken the place of these.
+  expect(told(list.replace(/0005.*\n.*\n/, '0007;C;Grave\n0008;C;Grave\n'))).toEqual([]);
+});
+
+test('of several words in a row the one that no other row has tells whose it is', () => {
+  const list = 'Shop;Name;Pay\nNorth;Ott;56\nNorth;May;34\nSouth;Bo;42\n';
+  const now = list.replace('56', '57').replace('34', '36');
+  expect(changedCells(Buffer.from(list), Buffer.from(now))).toEqual(['Pay: 56 → 57 (Ott, +1)']);
+});

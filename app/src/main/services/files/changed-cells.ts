@@ -51,7 +51,15 @@ function pairsOf(all: Rows, allNow: Rows): Pairs {
   });
   const most = found.reduce((length, pairs) => Math.max(length, pairs.length), 0);
   const best = found.filter(({ length }) => length === most);
-  return best.sort((one, other) => changesIn(one) - changesIn(other))[0] ?? [];
+  const known = best.sort((one, other) => changesIn(one) - changesIn(other))[0] ?? [];
+  if (most * 2 >= old.length || old.length !== now.length) return known;
+  // Where only numbers tell the rows apart, a program that takes the zeros off these leaves all else in its place.
+  const inPlace = old.map((mine, at) => [mine, now[at] ?? []] as const);
+  const width = old[0]?.length ?? 0;
+  const changed = Array.from({ length: width }, (_, column) =>
+    inPlace.some(([mine, theirs]) => mine[column] !== theirs[column]),
+  );
+  return changed.filter(Boolean).length * 2 <= width ? inPlace : known;
 }
 
 /** "rows: 1241 → 831". None where a single one is gone, as by most orders. */
@@ -130,9 +138,14 @@ export async function changedCellsOfLong(before: Buffer, after: Buffer): Promise
 /** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
 const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
 
-/** "Bloemendal, +3": whose row that is, and how many more there are with other values. */
-function placesIn(row: readonly string[], changed: number, count: number): string {
-  const name = row.find((cell, at) => at !== changed && /\p{L}{2}/u.test(cell));
+/** "Bloemendal, +3": whose row that is, best by a name that no other has, and how many more there are with other values. */
+function placesIn(rows: Rows, row: readonly string[], changed: number, count: number): string {
+  const names = row.filter((cell, at) => at !== changed && /\p{L}{2}/u.test(cell));
+  const isOnce = (name: string) => {
+    const isThere = (cells: readonly string[]) => cells.includes(name);
+    return rows.findIndex(isThere) === rows.findLastIndex(isThere);
+  };
+  const name = names.find(isOnce) ?? names[0];
   return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
 }
 
@@ -161,7 +174,7 @@ function changedIn(
     if (!first) return [];
     const [was, is] = [first[0][at], first[1][at]];
     const isSame = others.every(([mine, theirs]) => mine[at] === was && theirs[at] === is);
-    const where = isSame && others.length > 1 ? others.length : placesIn(first[0], at, others.length);
+    const where = isSame && others.length > 1 ? others.length : placesIn(old, first[0], at, others.length);
     return {
       told: `${wordsOf(names[from])}: ${was || '""'} → ${is || '""'} (${where})`,
       count: others.length,
