@@ -145,6 +145,12 @@ test('what one run has kept beside a new figure is missed when the next one drop
   expect(inShort(handWork([kept, kept, next], first.kept))).toBe('Ada: paid');
   const withoutNote = readOf('list.csv', 'Ada,85,');
   expect(inShort(handWork([kept, withoutNote, next], first.kept))).toBe(KEPT);
+  // An agent had put it back after the last run, which had dropped it.
+  const [dropped, another] = ['Ada,85,', 'Ada,85,sent'].map((text) => readOf('list.csv', text)) as [
+    typeof next,
+    typeof next,
+  ];
+  expect(inShort(handWork([dropped, another, next], first.kept))).toBe('Ada: sent');
 });
 
 async function workInDocument(kind: string, ...states: (Uint8Array | Promise<Uint8Array>)[]) {

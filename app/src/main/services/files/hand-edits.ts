@@ -158,9 +158,8 @@ function editsBetween(base: State, mine: State, known: readonly Piece[] = []): H
   ];
 }
 
-/** Those that stand in the next state as they do in this one. */
-function keptIn(next: State, mine: State, edits: readonly HandEdit[]): HandEdit[] {
-  const isSame = inOneLine(mine) === inOneLine(next);
+/** Those that stand in the next state as they do in this one. `isSame`: it has all the words of this one. */
+function keptIn(next: State, mine: State, edits: readonly HandEdit[], isSame: boolean): HandEdit[] {
   const counts = countsOf(next.pieces, new Set(edits.map(keyOf)));
   return edits.filter((edit) => {
     const { look, text, count, isGone } = edit;
@@ -209,10 +208,10 @@ export function handWork(
   const fresh = editsBetween(base, mine, states[0] ? [] : next.pieces);
   const known = new Set(fresh.map(keyOf));
   // What they have taken out again themselves is no longer missed.
-  const edits = [...fresh, ...keptIn(mine, mine, earlier).filter((edit) => !known.has(keyOf(edit)))];
+  const edits = [...fresh, ...keptIn(mine, mine, earlier, false).filter((edit) => !known.has(keyOf(edit)))];
   const isDoubtful = mayBeBack(all);
   const isSure = (edit: HandEdit) => !(isDoubtful && fresh.includes(edit) && edit.isGone && !edit.look);
-  const kept = keptIn(next, mine, edits).filter(isSure);
+  const kept = keptIn(next, mine, edits, inOneLine(mine) === inOneLine(next)).filter(isSure);
   return {
     isThere: !states[0] || edits.length > 0,
     isKept: kept.length === edits.length,
