@@ -1,4 +1,7 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { madeGoodBy } from './made-good.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
 
@@ -356,4 +359,18 @@ test('a script that failed and was mended leaves nothing undone in the record th
     ['FAILED', 'READ'],
     ['SUCCEEDED', undefined],
   ]);
+});
+
+test('a deletion that was refused is made good once the file is gone from its place', () => {
+  const [turn, folder] = [{}, tempFolder()];
+  const letter = join(folder, 'Iris Clegg.docx');
+  writeFileSync(letter, '');
+  const end = (id: string, name: string, input: object, word: StepWord) =>
+    madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: folder, word }, '{}').madeGood;
+  const line = "ls | grep 'Iris Clegg'; rm 'Iris Clegg.docx'";
+  const asked = { executable: 'bash', argv: ['-c', line], cwd: folder };
+  expect(end('a', OWN, asked, 'FAILED')).toBeUndefined();
+  expect(end('b', 'Read', {}, 'SUCCEEDED')).toBeUndefined();
+  rmSync(letter);
+  expect(end('c', 'varnolt_file_move', {}, 'SUCCEEDED')).toEqual(['a']);
 });

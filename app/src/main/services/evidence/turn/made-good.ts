@@ -1,12 +1,17 @@
 // Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
 // shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
-import { basename, resolve } from 'node:path';
+import { basename, isAbsolute, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
-import { programCallsIn, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
+import {
+  type ProgramCall,
+  programCallsIn,
+  programCallsOf,
+} from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { isCheck, provesRun } from './hidden-failure.ts';
@@ -31,6 +36,8 @@ interface Work {
   readonly isTest: boolean;
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
+  /** What it was to delete. Empty where the line doesn't name each by itself. */
+  readonly deletes: readonly string[];
 }
 
 interface Undone {
@@ -78,6 +85,12 @@ function scriptRun(words: readonly string[], place: string): string | undefined 
   return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
 }
 
+function deletedBy({ program, rest }: ProgramCall, place: string): string[] {
+  const names = program === 'rm' ? rest.filter((word) => !isFlag(word)) : [];
+  const isNamed = (name: string) => !/[*?[{$~]/.test(name) && (place || isAbsolute(name));
+  return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
+}
+
 function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
@@ -91,7 +104,8 @@ function worksOf({ line, folder }: Command): Work[] {
     const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
     const script = isRun ? undefined : scriptRun(words, place);
     const what = script ? { run: script, folder: '' } : { run, folder: place };
-    return [{ program, ...what, isRun, isTest, isPart, reads: subCommandReads(words) }];
+    const deletes = deletedBy({ program, rest }, place);
+    return [{ program, ...what, isRun, isTest, isPart, deletes, reads: subCommandReads(words) }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -170,11 +184,30 @@ function stoppedAt(works: readonly Work[], printed: string): number {
 
 const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
 
+/** What an agent may not delete it moves away, by whatever tool. */
+function takeGone(turn: object): string[] {
+  const undone = undoneOf.get(turn) ?? [];
+  const isGone = ({ deletes }: Work) => deletes.length > 0 && !deletes.some(isThere);
+  const gone = undone.filter(({ left }) => left.every(isGone));
+  if (gone.length > 0)
+    undoneOf.set(
+      turn,
+      undone.filter((each) => !gone.includes(each)),
+    );
+  return gone.map(({ toolId }) => toolId);
+}
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed.
  */
-export function madeGoodBy(
+export function madeGoodBy(...ended: Parameters<typeof doneBy>): { madeGood?: string[] } {
+  const { madeGood = [] } = doneBy(...ended);
+  const all = [...madeGood, ...takeGone(ended[0])];
+  return all.length > 0 ? { madeGood: all } : {};
+}
+
+function doneBy(
   turn: object & { readonly noteMadeGood?: TurnSteps['noteMadeGood'] },
   toolId: string,
   call: EndedCall | undefined,
