@@ -155,7 +155,9 @@ export async function publish(
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
       const isTyped =
         isWorkedIn(change) || (change.made !== undefined && !change.isSame && change.work?.isThere === true);
-      const isWorked = isTyped && leftAs(change.path, change.beforeRevision) !== undefined;
+      // What the answer itself has left there nobody has changed since.
+      const isOfAnswer = turn.written.get(change.path) === change.beforeRevision;
+      const isWorked = isTyped && !isOfAnswer && leftAs(change.path, change.beforeRevision) !== undefined;
       const { outputKind, movedText } = change;
       const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);

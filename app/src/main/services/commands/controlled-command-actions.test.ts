@@ -1209,6 +1209,9 @@ test('the card for one letter that a script makes anew says that an agent has ke
   access.written.clear();
   expect(await run('sh', 'letter.sh', 'May')).toMatchObject({ ok: true });
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
+  // It puts them back, and nobody has changed the letter since.
+  expect(await run('sh', '-c', "printf '%%PDF May, mine %%%%EOF' > a.pdf")).toMatchObject({ ok: true });
+  expect(person.cards.at(-1)?.change ?? '').not.toContain(t('main.perm.workedIn'));
 });
 
 test('the person’s words that an agent has put back are missed when it makes the letter anew in its own words', async () => {
