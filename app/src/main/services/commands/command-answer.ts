@@ -76,12 +76,13 @@ interface Applied {
   readonly proof: object;
 }
 
-/** A slip of the script, such as a loop that ended early, shows there first. */
+/** A slip of the script, such as a loop that ended early, shows there first. Many a list is as long each month. */
 const lengthOf =
   (root: string) =>
   ({ path, made }: CopyChange): string => {
-    const { before, lines, size } = made ?? {};
-    return before && lines !== undefined
+    const { before, lines, size = 0 } = made ?? {};
+    const isOther = before && (lines !== before.lines || size * 2 < before.size);
+    return isOther && lines !== undefined
       ? `${relative(root, path)} had ${before.lines} lines (${before.size} bytes) and now has ${lines} (${size}).`
       : '';
   };
