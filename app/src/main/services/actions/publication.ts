@@ -15,7 +15,7 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { isDatabase, isOfficeKind } from '../files/index.ts';
+import { isData, isDatabase, isOfficeKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import { changedSinceLook } from './changed-since-look.ts';
@@ -249,16 +249,20 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // What the agent has tried within this answer it knows itself.
     const isOfAnswer = turn.written.get(path) === beforeRevision;
+    // A table or a chart may well be what their own script made the day before.
+    const isUnknown = change.outputKind !== undefined && leftAs(path, beforeRevision) === undefined;
     // A program has written its own file again.
     const isOwnRun = change.work?.isRun && change.work.isKept;
+    // Below the answer stands by its columns what is new in it.
+    const isToldByCells = isShortTable(change) && isOwnWriting(turn, change);
+    // Of such a table only rows that are gone would be missed.
+    const isMissed = isUnknown && isData(path) ? !made && stage?.length(false) : made || stage?.isWorkedOut;
     const isReplaced =
       change.forms ||
       (!turn.anew.has(path) &&
         !isOwnRun &&
-        !isShortTable(change) &&
-        (isShorter(change) ||
-          stage?.takesRows() ||
-          (isPersons && !isOfAnswer && (made || stage?.isWorkedOut))));
+        !isToldByCells &&
+        (isShorter(change) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells && !isReplaced;
     if (isAskedFor && keepsOldOf(turn, change)) turn.earlier.add(copies.get(path) ?? path);
@@ -268,8 +272,6 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
     const before = former?.before ?? length?.before;
-    // A table or a chart may well be what their own script made the day before.
-    const isUnknown = change.outputKind !== undefined && leftAs(path, beforeRevision) === undefined;
     const isOfScript = change.isOfRun || isDatabase(path) || isUnknown;
     const isYours = former?.isPersons || (isPersons && !isOfScript);
     const marks = [

@@ -1918,6 +1918,8 @@ test("what a script of the person writes needs no reading, and the person's old 
     'days.py': script,
     'out/days.csv': rows('min'),
     'out/notes.md': 'Mine\n',
+    'tax.py': "open('prices.json', 'w').write('[3.63, 5.45]\\n')\n",
+    'prices.json': '[3.6, 5.4]\n',
     'long.ts': 'export const step = 1;\n',
     'long.py': "open('long.ts', 'w').write('export const step = 1;\\n' * 600)\n",
   });
@@ -1931,6 +1933,9 @@ test("what a script of the person writes needs no reading, and the person's old 
   const [kept = ''] = readdirSync(join(data, 'edit-backups/replaced'));
   expect(readFileSync(join(data, 'edit-backups/replaced', kept), 'utf8')).toBe(rows('min'));
   expect([...access.replaced]).toEqual([expect.stringContaining('days.csv')]);
+  access.replaced.clear();
+  expect(await run('python3', 'tax.py')).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+  expect([...access.replaced]).toEqual([]);
   expect(await run('python3', 'long.py')).toMatchObject({
     value: { doorWord: expect.stringContaining('beyond its measure') },
   });
