@@ -276,7 +276,8 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isYours = former?.isPersons || (isPersons && !isOfScript);
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
-      ...(change.forms ?? []),
+      // A line of their own tells which cells these are.
+      ...(turn.cells.has(path) ? [] : (change.forms ?? [])),
       ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
     ];
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;

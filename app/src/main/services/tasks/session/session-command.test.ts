@@ -1032,6 +1032,18 @@ test('a picture of the person is replaced only once the old one is kept, and the
   expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('Our logo.png'), 'Our logo.png'] });
 });
 
+test('numbers of a table that lose their zeros are told once: below the answer, and not also where the old table is', async () => {
+  const { run, at, told, tools } = openCommands('auto');
+  writeFileSync(at('fees.csv'), 'no,name,fee\n001,Zoë,5\n002,Siân,5\n003,Ada,5\n');
+  await run('cat fees.csv');
+  // Its second run says that the new form is wanted.
+  for (const _ of [1, 2]) await run("sed -i 's/^00//; s/Ada,5/Ada,6/' fees.csv");
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  expect(told).toEqual([expect.not.stringContaining('001')]);
+  expect(JSON.stringify(send.mock.calls)).toContain('fees.csv – no: 001 → 1 (Zoë, +2)');
+});
+
 test('a result that was accepted stays so while a command only counts something for the answer', async () => {
   const { startTurn, person, root } = openChat('ask');
   const turn = startTurn('Name the bakery in the title.', { commandTools: true });
