@@ -21,6 +21,10 @@ test('of a table the person reads what is other in several rows, in their own la
     'Old: больше нет',
     'Now!строк: 12 → 8',
   ]);
+  noteCells({ cells }, { path: 'pay.csv', cells: ['rows: 557 → 555'] });
+  expect(cells.get('pay.csv')).toBe('строк: 557 → 555');
+  noteCells({ cells }, { path: 'pay.csv', cells: ['rows: 557 → 555'] }, true);
+  expect(cells.size).toBe(0);
   noteCells({ cells }, { path: 'pay.csv', cells: ordered });
   expect(cells.size).toBe(0);
 });

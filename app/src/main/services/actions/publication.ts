@@ -282,6 +282,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     ];
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
     turn.replaced.add(words);
+    if (length) noteCells(turn, change, true);
     turn.replacedWords.set(path, { words, isPersons: isYours, before });
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
