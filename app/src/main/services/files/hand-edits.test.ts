@@ -56,6 +56,12 @@ test.each<[string, string, string, string]>([
     KEPT,
   ],
   ['a sentence is taken out', LETTER.replace('\nBring a chair.', ''), NEXT, 'taken out: Bring a chair.'],
+  [
+    'a sentence is taken out, and the next one lacks it and has a new one elsewhere',
+    LETTER.replace('\nBring a chair.', ''),
+    LETTER.replace('\nBring a chair.', '').replace('cake.', 'cake. You can also ring us.'),
+    KEPT,
+  ],
   ['one with a date is taken out', LETTER.replace(`${PAY} `, ''), NEXT, `taken out: ${PAY}`],
   [
     'a figure is typed over',

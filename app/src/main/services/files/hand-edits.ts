@@ -183,13 +183,23 @@ function inWords(edits: readonly HandEdit[]): string {
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
 
-const sentencesOf = ({ pieces }: State): string[] =>
-  pieces.flatMap(({ look, line, key }) => (look || line.includes('\t') ? [] : key));
+const sentencesOf = ({ pieces }: State): Piece[] =>
+  pieces.filter(({ look, line }) => !look && !line.includes('\t'));
 
-/** A sentence that they have taken out may be back with another date: nobody can tell where the next state has new ones. */
-function mayBeBack([base, mine, next]: readonly [State, State, State]): boolean {
-  const [old, now, then] = [base, mine, next].map(sentencesOf) as [string[], string[], string[]];
-  return without(old, now).length > without(now, old).length && without(then, [...now, ...old]).length > 0;
+/** Half of the words of the longer one. */
+function areAlike(one: string, other: string): boolean {
+  const [words, others] = [one, other].map((sentence) => sentence.split(/\s+/)) as [string[], string[]];
+  const shared = words.length - without(words, others).length;
+  return shared * 2 >= Math.max(words.length, others.length);
+}
+
+/** A sentence that they have taken out may be back with another date: nobody can tell where the next state has one like it. */
+function backIn([base, mine, next]: readonly [State, State, State]): (sentence: string) => boolean {
+  const [old, now, then] = [base, mine, next].map(sentencesOf) as [Piece[], Piece[], Piece[]];
+  const keyIn = ({ key }: Piece) => key;
+  const come = without(then, [...now, ...old], keyIn);
+  const isLess = without(old, now, keyIn).length > without(now, old, keyIn).length;
+  return (sentence) => isLess && come.some(({ line }) => areAlike(sentence, line));
 }
 
 const EMPTY: DocumentRead = { text: '', looks: {} };
@@ -209,8 +219,9 @@ export function handWork(
   const known = new Set(fresh.map(keyOf));
   // What they have taken out again themselves is no longer missed.
   const edits = [...fresh, ...keptIn(mine, mine, earlier, false).filter((edit) => !known.has(keyOf(edit)))];
-  const isDoubtful = mayBeBack(all);
-  const isSure = (edit: HandEdit) => !(isDoubtful && fresh.includes(edit) && edit.isGone && !edit.look);
+  const mayBeBack = backIn(all);
+  const isSure = (edit: HandEdit) =>
+    !(edit.isGone && !edit.look && fresh.includes(edit) && mayBeBack(edit.text));
   const kept = keptIn(next, mine, edits, inOneLine(mine) === inOneLine(next)).filter(isSure);
   return {
     isThere: !states[0] || edits.length > 0,
