@@ -151,6 +151,9 @@ test('a number is told that is written as text, and no code that always was', as
   const old = await bookOf('Ada 4 :007\nBo 5 :008\nSum =SUM(B1:B2)');
   const now = await bookOf('Ada 4 :007\nBo :5,50 :009\nSum =SUM(B1:B2)');
   expect(staleFormulas(old, now)).toEqual(['List!B2 is text: :5,50']);
+  // A column of phone numbers in front of one of figures.
+  const calls = await bookOf('Name Phone Hours\nAda :0512 4\nBo :0513 5');
+  expect(staleFormulas(await bookOf('Name Hours x\nAda 4\nBo 5'), calls)).toEqual([]);
 });
 
 test('the formulas of a LibreOffice list are told by the names that a person reads', async () => {

@@ -131,12 +131,16 @@ const copiedFormulas = (name: string, { rows }: Sheet): string[] =>
     }),
   );
 
+const headOf = (rows: Rows, column = -1): string | undefined => rows.find((row) => row?.[column])?.[column];
+
 /** Numbers that stand there as text, where one was before or stands above: "Costs!D10 is text: 300 000,50". */
 const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
   rows.now.flatMap((cells = [], row) =>
     cells.flatMap((cell, column) => {
       if (!cell.startsWith("'")) return [];
       const oldColumn = columns ? columns.before.get(column) : column;
+      // Under another heading stands something else.
+      if (headOf(rows.old, oldColumn) !== headOf(rows.now, column)) return [];
       const old = rows.old[rows.before.get(row) ?? -1]?.[oldColumn ?? -1];
       return isNumber(old || rows.now[row - 1]?.[column])
         ? `${name}!${nameOf(column + 1)}${row} is text: ${cell.slice(1)}`
