@@ -13,6 +13,7 @@ test('of a table the person reads what is other in several rows, in their own la
     'Mail: gone (3)',
     'Old: gone',
     'Now!rows: 12 → 8',
+    'rows: gone (9)',
   ];
   noteCells({ cells }, { path: 'pay.csv', cells: [...ordered, ...others] });
   expect(cells.get('pay.csv')?.split(' · ')).toEqual([
@@ -20,11 +21,8 @@ test('of a table the person reads what is other in several rows, in their own la
     'Mail: больше нет (3)',
     'Old: больше нет',
     'Now!строк: 12 → 8',
+    'строк: больше нет (9)',
   ]);
-  noteCells({ cells }, { path: 'pay.csv', cells: ['rows: 557 → 555'] });
-  expect(cells.get('pay.csv')).toBe('строк: 557 → 555');
-  noteCells({ cells }, { path: 'pay.csv', cells: ['rows: 557 → 555'] }, true);
-  expect(cells.size).toBe(0);
   noteCells({ cells }, { path: 'pay.csv', cells: ordered });
   expect(cells.size).toBe(0);
 });

@@ -48,16 +48,14 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
 /** "Price: 10 → 12 (3)", "Pay: 56 → 57 (Ott, +1)", "Mail: gone (3)" or "rows: 12 → 8". Most orders change a single row. */
 const IN_ROWS = /^[^→]+: (?:.*(?:\+\d+|\((?!1\))\d+)\)|gone|\d+ → \d+)$/;
 
-/** `isLengthTold`: the person reads already that the table has been replaced, and how many lines it had. */
 export function noteCells(
   { cells }: Pick<FileTurn, 'cells'>,
-  { path, cells: changed = [] }: Pick<CopyChange, 'path' | 'cells'>,
-  isLengthTold = false,
+  { path, cells: changed = [], isLonger }: Pick<CopyChange, 'path' | 'cells' | 'isLonger'>,
 ): void {
+  // With a new row none of the old ones is as it was again.
+  if (isLonger) return;
   // Of the words of a letter only the agent hears.
-  const inMany = changed
-    .filter((each) => IN_ROWS.test(each) && !(isLengthTold && each.startsWith('rows: ')))
-    .map(cellsInPersonsWords);
+  const inMany = changed.filter((each) => IN_ROWS.test(each)).map(cellsInPersonsWords);
   if (inMany.length > 0) cells.set(path, inShort(inMany));
   else cells.delete(path);
 }

@@ -39,7 +39,7 @@ export interface CopyChange {
   readonly isSame?: true;
   /** Values of a table that mean the same and look otherwise, and sheets that are gone: "0911 → 911". */
   readonly forms?: readonly string[];
-  /** Of a table that the agent's own words have changed: what else stands in its old rows now, by column. */
+  /** Of a table that the agent's own words have changed: what else stands in its old rows now, by column. Maybe nothing. */
   readonly cells?: readonly string[];
   /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
   readonly stale?: readonly string[];

@@ -15,7 +15,7 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { isData, isDatabase, isOfficeKind } from '../files/index.ts';
+import { isData, isDatabase, isOfficeKind, isTypedKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import { changedSinceLook } from './changed-since-look.ts';
@@ -49,7 +49,7 @@ import {
   wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
-import { isOwnWriting, isShortTable, withTablesRead } from './tables-read.ts';
+import { isOwnWriting, withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */
@@ -79,8 +79,13 @@ type PublishResult =
 
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
-/** A long text that has lost some of its size. A script may lose rows of its own table, too. */
-const isShorter = ({ made }: CopyChange) => made?.lines !== undefined && (made.before?.size ?? 0) > made.size;
+
+/** A table or a page that has fewer lines now, or other data that is smaller. */
+function isShorter({ path, made }: CopyChange): boolean {
+  const { before, lines, size = 0 } = made ?? {};
+  if (!before || lines === undefined) return false;
+  return isTypedKind(path) ? (before.lines ?? 0) > lines : before.size > size;
+}
 
 export async function publish(
   turn: FileTurn,
@@ -244,7 +249,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     noteCells(turn, change);
     noteAnew(turn, change, copies.get(path));
     const others = isOwnWriting(turn, change) ? change.cells : change.forms;
-    if (others) turn.newForms.add(`${path} (${others.join('; ')})`);
+    if (others?.length) turn.newForms.add(`${path} (${others.join('; ')})`);
     if (change.isUnchanged) turn.unchanged.add(path);
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // What the agent has tried within this answer it knows itself.
@@ -253,18 +258,18 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isUnknown = change.outputKind !== undefined && leftAs(path, beforeRevision) === undefined;
     // A program has written its own file again.
     const isOwnRun = change.work?.isRun && change.work.isKept;
-    // Below the answer stands by its columns what is new in it.
-    const isToldByCells = isShortTable(change) && isOwnWriting(turn, change);
-    // Of such a table only rows that are gone would be missed.
-    const isMissed = isUnknown && isData(path) ? !made && stage?.length(false) : made || stage?.isWorkedOut;
+    // Of such a table only rows that are gone would be missed. A text may only be in another encoding than UTF-8.
+    const isUnread = (made && made.lines === undefined) || stage?.isWorkedOut;
+    const isMissed = isUnknown && isData(path) ? !made && stage?.length(false) : isUnread;
     const isReplaced =
-      change.forms ||
+      (change.forms && !turn.cells.has(path)) ||
       (!turn.anew.has(path) &&
         !isOwnRun &&
-        !isToldByCells &&
+        // What has changed in the rows of a table is told by its columns.
+        !change.cells &&
         (isShorter(change) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
-    const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells && !isReplaced;
+    const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells?.length && !isReplaced;
     if (isAskedFor && keepsOldOf(turn, change)) turn.earlier.add(copies.get(path) ?? path);
     const told = turn.replacedWords.get(path);
     // Of several runs the person reads what there was before the first, and is after the last.
@@ -276,13 +281,11 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const isYours = former?.isPersons || (isPersons && !isOfScript);
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
-      // A line of their own tells which cells these are.
-      ...(turn.cells.has(path) ? [] : (change.forms ?? [])),
+      ...(change.forms ?? []),
       ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
     ];
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
     turn.replaced.add(words);
-    if (length) noteCells(turn, change, true);
     turn.replacedWords.set(path, { words, isPersons: isYours, before });
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);

@@ -1,6 +1,7 @@
 // What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers, and in any
 // text the letters that it has broken. Nobody has ordered that, as a rule, so the agent hears of it first; of what a program
 // of the person has put out so, and of all else that it has changed in old rows itself, with the result.
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
@@ -9,7 +10,6 @@ import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
 import {
   changedCells,
   changedCellsOfLong,
-  goneRows,
   hasColumns,
   isTable,
   misread,
@@ -30,9 +30,6 @@ const READ_BYTES = 1_000_000;
 /** To look through a longer one takes much memory. */
 const COMPARED_MAX_BYTES = 64 * 1024 * 1024;
 
-/** A longer one the person hardly knows row by row. */
-const SHORT_BYTES = 10_000;
-
 /** A script may write thousands. */
 const TABLES_MAX = 100;
 
@@ -42,10 +39,6 @@ function headOf(path: string): Buffer {
   const head = disk().head(path, READ_BYTES);
   return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
 }
-
-/** One in another encoding comes by its bytes, as a long one does. */
-export const isShortTable = ({ path, made }: CopyChange): boolean =>
-  made?.lines !== undefined && isTable(path) && (made.before?.size ?? 0) <= SHORT_BYTES;
 
 /** A program of the person writes as they want it, and in its own new files the agent is free. */
 export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
@@ -61,19 +54,24 @@ export async function isBroughtBack({ path, content, made }: CopyChange): Promis
   return false;
 }
 
+/** Where the state lies in which this answer has found the file: what it has broken before, it may mend now. */
+function asFound({ first, found }: FileTurn, path: string): string {
+  const isFound = (copy: string) => sha256Hex(readFileSync(copy)) === found.get(path);
+  const copy = () => (found.has(path) ? copiesOf(path).findLast(isFound) : undefined);
+  return keptState(first.get(path)?.state ?? '') ?? copy() ?? path;
+}
+
 interface Spoiled {
   readonly forms?: readonly string[];
   readonly cells?: readonly string[];
 }
 
-async function cellsBetween(before: string, change: CopyChange): Promise<string[]> {
+async function cellsBetween(before: string, change: CopyChange): Promise<string[] | undefined> {
   const { made, content } = change;
   const [old, now] = [readFileSync(before), made ? readFileSync(made.at) : Buffer.from(content ?? '')];
   const size = Math.max(old.length, now.length);
-  if (size > COMPARED_MAX_BYTES) return [];
-  if (size > READ_BYTES) return changedCellsOfLong(old, now);
-  // How long a long one was and is stands there in any case.
-  return [...(made && !isShortTable(change) ? [] : goneRows(old, now)), ...changedCells(old, now)];
+  if (size > COMPARED_MAX_BYTES) return undefined;
+  return size > READ_BYTES ? changedCellsOfLong(old, now) : changedCells(old, now);
 }
 
 async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
@@ -84,34 +82,34 @@ async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
     return isOwn ? { forms: unfitRows(readFileSync(path), made ? readFileSync(made.at) : text) } : {};
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
   const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
-  // What this answer has broken before, it may mend now.
-  const before = keptState(turn.first.get(path)?.state ?? '') ?? path;
+  const before = asFound(turn, path);
   if (!holdsTable) {
     const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
-    const cells = isOwn && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
-    return { forms: misread(old, now), cells };
+    const words = isOwn && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
+    return { forms: misread(old, now), ...(words.length > 0 && { cells: words }) };
   }
-  return { forms: newForms(old, now), ...(isOwn && { cells: await cellsBetween(before, change) }) };
+  const cells = isOwn ? await cellsBetween(before, change) : undefined;
+  return { forms: newForms(old, now), ...(cells && { cells }) };
 }
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
   const read: CopyChange[] = [];
   let looked = 0;
-  for (const { cells: inSheets = [], ...change } of changes) {
+  for (const { cells: inSheets, ...change } of changes) {
     const { path, operation, made } = change;
     const isText = !made || (made.lines !== undefined && !made.isGone);
     const mayBeSpoiled = operation === 'edit_file' && isText && !isOwnFile(turn.made, path);
-    let spoiled: Spoiled = { cells: inSheets };
+    let spoiled: Spoiled = inSheets ? { cells: inSheets } : {};
     if (mayBeSpoiled && looked++ < TABLES_MAX) {
       await breathe();
       spoiled = await spoiledIn(turn, change);
     }
-    const { forms = [], cells = [] } = spoiled;
-    const isNew = forms.length + cells.length > 0 && !(await isBroughtBack(change));
+    const { forms = [], cells } = spoiled;
+    const isNew = forms.length + (cells ?? []).length > 0 && !(await isBroughtBack(change));
     read.push({
       ...change,
       ...(isNew && forms.length > 0 && { forms }),
-      ...(isNew && cells.length > 0 && { cells }),
+      ...(cells && { cells: isNew ? cells : [] }),
     });
   }
   return read;

@@ -949,10 +949,10 @@ test('a script adds a month to a long table of the person, which is kept as it w
     value: { note: 'data/a.csv had 150001 lines (2850017 bytes) and now has 2 (38).' },
   });
   expect([text('data/a.csv'), person.cards]).toEqual([rows.slice(0, 38), []]);
-  expect([...access.replaced]).toEqual([expect.stringMatching(/a\.csv \(.*150.001 → 2\)$/)]);
-  // The person hears once of several runs in one answer.
+  // The person hears of it at the end of the answer, whatever rows come after that.
   await add('seq 5 >> data/a.csv');
-  expect([...access.replaced]).toEqual([expect.stringMatching(/a\.csv \(.*150.001 → 7\)$/)]);
+  const told = [[at('data/a.csv'), t('main.perm.lines', { n: '150000 → 2' })]];
+  expect([[...access.cells], [...access.replaced]]).toEqual([told, []]);
   const kept = readdirSync(replacedDir()).map((name) => [
     readFileSync(join(replacedDir(), name)).length - rows.length,
     name.includes('_yours_'),

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  changedCells,
-  changedCellsOfLong,
-  changedInLetter,
-  changedInSheets,
-  goneRows,
-} from './changed-cells.ts';
+import { changedCells, changedCellsOfLong, changedInLetter, changedInSheets } from './changed-cells.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -33,6 +27,11 @@ test.each<[string, string, string[]]>([
     LIST.replace(/;[\d,]+(?=;)/g, '').replace('Preis;', ''),
     ['Preis: gone (3)'],
   ],
+  [
+    'all rows of another list',
+    LIST.replace(/(?<=\n).*/gs, '7;Bo;1;\n8;Cy;2;\n9;Di;3;\n'),
+    ['rows: gone (3)'],
+  ],
   ['another name for a column', LIST.replace('Preis', 'Price'), []],
   ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (Zoë, +2)']],
 ])('of a table with %s it is told which cells of its old rows are others', (_, now, cells) => {
@@ -46,7 +45,7 @@ test('whoever fills a prepared row changes nothing old', () => {
 });
 
 test('a table that loses rows says how many it had, unless it is a single one', () => {
-  const rowsGone = (rows: RegExp) => goneRows(Buffer.from(LIST), Buffer.from(LIST.replace(rows, '')));
+  const rowsGone = (rows: RegExp) => changedCells(Buffer.from(LIST), Buffer.from(LIST.replace(rows, '')));
   expect([rowsGone(/00[13].*\n/g), rowsGone(/001.*\n/)]).toEqual([['rows: 4 → 2'], []]);
 });
 
@@ -82,7 +81,7 @@ test('of a long table all cells are counted, whatever rows are gone and new', as
   const now = list.replaceAll('\r', '');
   expect(await told(now.replaceAll('SALIGNA', 'GUM'))).toEqual(['Species: SALIGNA → GUM (6000)']);
   const cut = `${now.replace(/\n10;.*?(?=\n90;)/s, '').replaceAll(';;', ';PINE;')}\n9000;Ott;;1;x`;
-  expect(await told(cut)).toEqual(['Species: "" → PINE (2974)']);
+  expect(await told(cut)).toEqual(['rows: 9001 → 8922', 'Species: "" → PINE (2974)']);
 });
 
 test('of a letter the cells of its tables are told by their heads', () => {

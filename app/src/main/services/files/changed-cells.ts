@@ -63,13 +63,14 @@ function pairsOf(all: Rows, allNow: Rows): Pairs {
 }
 
 /** "rows: 1241 → 831". None where a single one is gone, as by most orders. */
-const goneIn = ({ length: old }: Rows, { length: now }: Rows): string[] =>
+const goneIn = ({ length: old }: readonly unknown[], { length: now }: readonly unknown[]): string[] =>
   old - now > 1 ? [`rows: ${old} → ${now}`] : [];
-export const goneRows = (before: Buffer, after: Buffer): string[] => goneIn(rowsOf(before), rowsOf(after));
 
 /** For each column an example: "Name: Zoë → Zoe (165)", "Pay: 56 → 57 (Ott, +1)". */
-export const changedCells = (before: Buffer, after: Buffer): string[] =>
-  changedIn(rowsOf(before), rowsOf(after));
+export function changedCells(before: Buffer, after: Buffer): string[] {
+  const states = [rowsOf(before), rowsOf(after)] as const;
+  return [...goneIn(...states), ...changedIn(...states)];
+}
 
 const SLICE_ROWS = 2_000;
 const SLICE_BYTES = 256 * 1024;
@@ -132,7 +133,10 @@ export async function changedCellsOfLong(before: Buffer, after: Buffer): Promise
   const [[head = '', ...old], [newHead = '', ...now]] = [await linesOf(before), await linesOf(after)];
   const [names = [], newNames = []] = rowsOf(Buffer.from(`${head}\n${newHead}`, 'latin1'));
   const [go, come] = [await differing(old, now), await differing(now, old)];
-  return changedIn([names, ...go], [newNames, ...come], pairsInOrder);
+  return [
+    ...goneIn([head, ...old], [newHead, ...now]),
+    ...changedIn([names, ...go], [newNames, ...come], pairsInOrder),
+  ];
 }
 
 /** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
@@ -163,10 +167,19 @@ function changedIn(
     if (filled > 0) gone.push(`${name}: gone (${filled})`);
     return [];
   });
-  const pairs = pairsBetween(
+  const [before, after] = [
     old.map((cells) => columns.map(([from]) => cells[from] ?? '')),
     now.map((cells) => columns.map(([, to]) => cells[to] ?? '')),
-  );
+  ];
+  const all = pairsBetween(before, after);
+  const lost = all.length > 0 ? 0 : without(before, after, (row) => row.join('\t')).length;
+  // Another table has taken its place. How many rows there are fewer is told already.
+  if (lost > 1 && lost * 2 > before.length && before.length - after.length < 2)
+    gone.push(`rows: gone (${lost})`);
+  const pairs = all.filter((pair) => changesIn([pair]) > 0);
+  const emptied = pairs.flatMap(([was, is]) => was.filter((cell, at) => cell && !is[at]));
+  // Most orders change a single row, and few of them empty it.
+  if (pairs.length < 2 && emptied.length < 2) return gone;
   const found = columns.flatMap(([from], at) => {
     const others = pairs.filter(([mine, theirs]) => mine[at] !== theirs[at]);
     // Of prices that are all new one tells best what has become of their form.
@@ -175,17 +188,9 @@ function changedIn(
     const [was, is] = [first[0][at], first[1][at]];
     const isSame = others.every(([mine, theirs]) => mine[at] === was && theirs[at] === is);
     const where = isSame && others.length > 1 ? others.length : placesIn(old, first[0], at, others.length);
-    return {
-      told: `${wordsOf(names[from])}: ${was || '""'} → ${is || '""'} (${where})`,
-      count: others.length,
-    };
+    return `${wordsOf(names[from])}: ${was || '""'} → ${is || '""'} (${where})`;
   });
-  const [first = [[], []], ...others] = pairs.filter((pair) => changesIn([pair]) > 0);
-  const fillsRow = others.length === 0 && first[0].every((cell, at) => !cell || cell === first[1][at]);
-  // Most orders change a single cell, or fill a row that was prepared for it.
-  const isEntry = fillsRow || found.reduce((sum, { count }) => sum + count, 0) < 2;
-  if (gone.length === 0 && isEntry) return [];
-  return [...gone, ...found.map(({ told }) => told)];
+  return [...gone, ...found];
 }
 
 /** As people see it: a formula is the same, whatever it works out, and a sign in front only says that a number is text. */

@@ -15,7 +15,7 @@ export {
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
-export { changedCells, changedCellsOfLong, goneRows } from './changed-cells.ts';
+export { changedCells, changedCellsOfLong } from './changed-cells.ts';
 export { losingLines } from './changed-words.ts';
 export {
   chatUploads,

@@ -521,31 +521,36 @@ test('nothing was taken back where the project is on another branch, or another 
   expect(withTakenBack('chat', 'Go on')).toBe('Go on');
 });
 
-test('what an agent has changed in the old rows of a table beside its order stands below the answer, until it has mended that', async () => {
-  const { root, startTurn, at } = openChat('auto');
-  writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
-  configureDocReaders(documentReaders);
-  const letter = (day: string) => docxWith(new Paragraph(`The party is on ${day} at our house in Ulm.`));
-  writeFileSync(at('letter.docx'), await letter('Friday the 12th'));
-  writeFileSync(at('next'), await letter('Monday the 15th'));
-  const told: unknown[] = [];
-  for (const mends of [false, true]) {
-    const { call, tools } = startTurn('Zoë has rowed for 7 hours.', { commandTools: true });
-    const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-    await run('cat hirers.csv');
-    // Two words of a letter are others by most orders.
-    await run('cat next > letter.docx');
-    await run("cp hirers.csv /tmp/old; sed -i 's/ë/e/; s/â/a/; 2s/$/7/' hirers.csv");
-    if (mends) await run('cat /tmp/old > hirers.csv');
-    const send = vi.fn(() => true);
-    tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-    told.push(JSON.stringify(send.mock.calls));
+test.each([0, 2_000])(
+  'what an agent has changed in the old rows of a table beside its order stands below the answer, until it has mended that (%i more rows)',
+  async (more) => {
+    const { root, startTurn, at } = openChat('auto');
+    const others = Array.from({ length: more }, (_, n) => `${n + 4},Hirer ${n},${n}\n`).join('');
+    const hirers = `no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n${others}`;
+    writeFileSync(at('hirers.csv'), hirers);
+    configureDocReaders(documentReaders);
+    const letter = (day: string) => docxWith(new Paragraph(`The party is on ${day} at our house in Ulm.`));
     writeFileSync(at('letter.docx'), await letter('Friday the 12th'));
-    writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
-  }
-  expect(told).toEqual([
-    expect.stringContaining('hirers.csv – name: Zoë → Zoe (2)'),
-    expect.not.stringContaining('name:'),
-  ]);
-  expect(told.join()).not.toContain('Friday');
-});
+    writeFileSync(at('next'), await letter('Monday the 15th'));
+    const told: unknown[] = [];
+    for (const mends of [false, true]) {
+      const { call, tools } = startTurn('Zoë has rowed for 7 hours.', { commandTools: true });
+      const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+      await run('cat hirers.csv');
+      // Two words of a letter are others by most orders.
+      await run('cat next > letter.docx');
+      await run("cp hirers.csv /tmp/old; sed -i 's/ë/e/; s/â/a/; 2s/$/7/' hirers.csv");
+      if (mends) await run('cat /tmp/old > hirers.csv');
+      const send = vi.fn(() => true);
+      tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+      told.push(JSON.stringify(send.mock.calls));
+      writeFileSync(at('letter.docx'), await letter('Friday the 12th'));
+      writeFileSync(at('hirers.csv'), hirers);
+    }
+    expect(told).toEqual([
+      expect.stringContaining('hirers.csv – name: Zoë → Zoe (2)'),
+      expect.not.stringContaining('name:'),
+    ]);
+    expect(told.join()).not.toContain('Friday');
+  },
+);

@@ -1032,7 +1032,7 @@ test('a picture of the person is replaced only once the old one is kept, and the
   expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('Our logo.png'), 'Our logo.png'] });
 });
 
-test('numbers of a table that lose their zeros are told once: below the answer, and not also where the old table is', async () => {
+test('numbers of a table that lose their zeros are told once, by their column', async () => {
   const { run, at, told, tools } = openCommands('auto');
   writeFileSync(at('fees.csv'), 'no,name,fee\n001,Zoë,5\n002,Siân,5\n003,Ada,5\n');
   await run('cat fees.csv');
@@ -1040,7 +1040,7 @@ test('numbers of a table that lose their zeros are told once: below the answer, 
   for (const _ of [1, 2]) await run("sed -i 's/^00//; s/Ada,5/Ada,6/' fees.csv");
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(told).toEqual([expect.not.stringContaining('001')]);
+  expect(told).toEqual([]);
   expect(JSON.stringify(send.mock.calls)).toContain('fees.csv – no: 001 → 1 (Zoë, +2)');
 });
 
