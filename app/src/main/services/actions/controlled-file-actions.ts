@@ -14,6 +14,7 @@ import { noteWritten, postCreationScan, walked } from '../evidence/project/proje
 import { takenBackWord } from '../evidence/reads/taken-back.ts';
 import { isStudio, isTypedKind, isWritablePath } from '../files/index.ts';
 import { stateOf } from './agents-left.ts';
+import { notePutBack } from './below-answer.ts';
 import {
   type ActionIdentity,
   type ControlledActionResult,
@@ -24,7 +25,6 @@ import { type FileChange, followFileChange, KIND_OF, OPERATION_OF } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { workAfterTool } from './hand-work.ts';
 import { keepState } from './kept-states.ts';
-import { notePutBack } from './lost-work.ts';
 import { deleteOwn, noteOwnWrite } from './own-files.ts';
 import { type Publication, publish } from './publication.ts';
 

@@ -18,6 +18,7 @@ import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
 import { isData, isDatabase, isOfficeKind, isTypedKind } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
+import { noteAnew, noteCells, noteLost } from './below-answer.ts';
 import { changedSinceLook } from './changed-since-look.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -25,7 +26,6 @@ import { type FileChange, followFileChange, KIND_OF, type Staging } from './file
 import { type FileTurn, forMove, isOpen, mayWrite } from './file-turn.ts';
 import { keepStates, withWorkRead } from './hand-work.ts';
 import { withLettersRead } from './letters-read.ts';
-import { noteAnew, noteCells, noteLost } from './lost-work.ts';
 import { lengthInWords } from './made-in-words.ts';
 import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';

@@ -1,6 +1,6 @@
-// What a command has written anew in a table and only in another form, as where it reads phone numbers as numbers, and in any
-// text the letters that it has broken. Nobody has ordered that, as a rule, so the agent hears of it first; of what a program
-// of the person has put out so, and of all else that it has changed in old rows itself, with the result.
+// What a command has changed in a table or a text letter. Of values that only have another form, such as phone numbers without
+// their zeros, and of letters with broken accents the agent hears before anything is written, since hardly anybody orders that.
+// Of all else that is new in old rows it hears with the result.
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';

@@ -4,8 +4,8 @@ import { breathe } from '../../core/breathe.ts';
 import { nameOf } from './cell-names.ts';
 import { without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { tableText } from './new-forms.ts';
 import { NAMES } from './sheet-text.ts';
+import { tableText } from './table-text.ts';
 import { readableText, withPlainSigns } from './text-file.ts';
 
 type Rows = readonly (readonly string[])[];

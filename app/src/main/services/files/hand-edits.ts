@@ -3,7 +3,7 @@
 import { without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { meaningOf } from './new-forms.ts';
+import { meaningOf } from './table-text.ts';
 
 export interface HandEdit {
   /** Of words that look so, such as `Colour:FFFF00`, or of how a page is laid out. Missing for what is written there. */

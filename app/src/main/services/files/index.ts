@@ -54,7 +54,7 @@ export {
   mayRunMacro,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
-export { hasColumns, misread, newForms } from './new-forms.ts';
+export { misread, newForms } from './new-forms.ts';
 export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
 export { otherWords } from './other-words.ts';
 export {
@@ -98,6 +98,7 @@ export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './sa
 export { macroFault } from './same-macros.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
 export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
+export { hasColumns } from './table-text.ts';
 export {
   AI_FILE_MAX_BYTES,
   isBinaryName,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { hasColumns, newForms } from './new-forms.ts';
+import { newForms } from './new-forms.ts';
+import { hasColumns } from './table-text.ts';
 
 const LIST =
   'name,phone,price,since\nOtt,08742550,8.40,\nMay,0825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\n';

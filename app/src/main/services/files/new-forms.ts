@@ -3,11 +3,9 @@
 // forms, such as 08742550 again or 01.02.2027, no program writes unasked.
 import { isAscii } from 'node:buffer';
 import { without } from './changed-words.ts';
+import { cellsOf, EMPTY, meaningOf, partedBy, ungrouped } from './table-text.ts';
 import { encodingOf, readableText } from './text-file.ts';
 
-const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
-const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
-const SIGNS = ['\t', ';', '|', ','];
 /** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows, its line ends and its encoding. */
 const UNASKED =
   /^(?:-?(?:0|[1-9]\d*)(?:\.(?:0|\d*[1-9]))?(?:e[-+]?\d+)?|\d{4}-\d\d-\d\d\b.*|true|false|","|"", .*|(?:CR)?LF|UTF-8)$/i;
@@ -25,59 +23,8 @@ interface Column {
   readonly cells: string[];
 }
 
-/** "1 240", "1'240.50" and "1.240,50", but "1.240" may be little more than one. */
-const GROUPED = /^-?\d{1,3}(?:(?:[\s'’]\d{3})+|(?:\.\d{3})+(?=,)|(?:,\d{3})+(?=\.))(?:[.,]\d+)?$/;
-const ungrouped = (cell: string): string =>
-  GROUPED.test(cell) ? cell.replace(/[\s'’]|[.,](?=.*[.,])/g, '') : cell;
-
-/** One text for all forms of it. */
-export function meaningOf(cell: string): string {
-  const text = ungrouped(cell.trim());
-  if (EMPTY.test(text)) return '';
-  if (/^(?:true|false)$/i.test(text)) return text.toLowerCase();
-  const [, ...day] = DAY.exec(text) ?? [];
-  if (day.length > 0)
-    return day
-      .map((part) => Number(part) % 100)
-      .sort()
-      .join('.');
-  const number = Number(text.replace(',', '.'));
-  return text && !Number.isNaN(number) ? String(number) : cell;
-}
-
 /** "2027-10-01" is another day than "2027-01-10", and no other form of it. */
 const shapeOf = (cell: string): string => cell.replace(/\d/g, '0');
-
-/** The sign that most rows have: a title may stand above them. A table of one column needs none. */
-function partedBy(table: string): string {
-  const rows = table.split('\n', 30).filter((row) => row.trim());
-  const counts = SIGNS.map((sign) => rows.filter((row) => row.includes(sign)).length);
-  const most = Math.max(...counts);
-  return (most * 2 > rows.length && SIGNS[counts.indexOf(most)]) || '\n';
-}
-
-/** A comma within quotes parts nothing. */
-function cellsOf(row: string, sign: string): string[] {
-  if (!row.includes('"')) return row.split(sign);
-  const open = row.replace(/"[^"]*"/g, (quoted) => quoted.slice(1, -1).replaceAll(sign, '\0'));
-  return open.split(sign).map((cell) => cell.replaceAll('\0', sign));
-}
-
-/** Each row has as many cells as the first: Excel's "Unicode text" and other old exports are called `.txt`. */
-export function hasColumns(text: Buffer): boolean {
-  const table = readableText(text);
-  const sign = partedBy(table);
-  const rows = table.split('\n', 30).filter((row) => row.trim());
-  const [first = 1, ...widths] = rows.map((row) => cellsOf(row, sign).length);
-  return first > 1 && widths.filter((width) => width === first).length * 2 > widths.length;
-}
-
-/** The same table, its cells parted by tabs. */
-export function tableText(table: string): string {
-  const sign = partedBy(table);
-  const rows = table.replace(/^\ufeff/, '').split(/\r?\n/);
-  return rows.map((row) => cellsOf(row, sign).join('\t')).join('\n');
-}
 
 function columnsOf(table: string): Column[] {
   const sign = partedBy(table);

@@ -1,7 +1,6 @@
 // Formulas of a workbook that have stayed as they were while rows or columns came, went or moved. An office program changes them
-// with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Nor does a
-// sum count what has been written as text.
-
+// with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Numbers
+// that are written as text are told here, too, since no sum counts them.
 import { columnOf, nameOf } from './cell-names.ts';
 import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';

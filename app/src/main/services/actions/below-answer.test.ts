@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { setUiLang } from '../../core/i18n.ts';
-import { noteCells } from './lost-work.ts';
+import { noteCells } from './below-answer.ts';
 
 test('of a table the person reads what is other in several rows, in their own language', () => {
   setUiLang('ru');

@@ -1,0 +1,57 @@
+// Tables that are texts, such as a CSV file: which sign parts their cells, and what a cell says in whatever form a program writes it.
+import { readableText } from './text-file.ts';
+
+export const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
+const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
+const SIGNS = ['\t', ';', '|', ','];
+
+/** "1 240", "1'240.50" and "1.240,50", but "1.240" may be little more than one. */
+const GROUPED = /^-?\d{1,3}(?:(?:[\s'’]\d{3})+|(?:\.\d{3})+(?=,)|(?:,\d{3})+(?=\.))(?:[.,]\d+)?$/;
+export const ungrouped = (cell: string): string =>
+  GROUPED.test(cell) ? cell.replace(/[\s'’]|[.,](?=.*[.,])/g, '') : cell;
+
+/** One text for all forms of it. */
+export function meaningOf(cell: string): string {
+  const text = ungrouped(cell.trim());
+  if (EMPTY.test(text)) return '';
+  if (/^(?:true|false)$/i.test(text)) return text.toLowerCase();
+  const [, ...day] = DAY.exec(text) ?? [];
+  if (day.length > 0)
+    return day
+      .map((part) => Number(part) % 100)
+      .sort()
+      .join('.');
+  const number = Number(text.replace(',', '.'));
+  return text && !Number.isNaN(number) ? String(number) : cell;
+}
+
+/** The sign that most rows have: a title may stand above them. A table of one column needs none. */
+export function partedBy(table: string): string {
+  const rows = table.split('\n', 30).filter((row) => row.trim());
+  const counts = SIGNS.map((sign) => rows.filter((row) => row.includes(sign)).length);
+  const most = Math.max(...counts);
+  return (most * 2 > rows.length && SIGNS[counts.indexOf(most)]) || '\n';
+}
+
+/** A comma within quotes parts nothing. */
+export function cellsOf(row: string, sign: string): string[] {
+  if (!row.includes('"')) return row.split(sign);
+  const open = row.replace(/"[^"]*"/g, (quoted) => quoted.slice(1, -1).replaceAll(sign, '\0'));
+  return open.split(sign).map((cell) => cell.replaceAll('\0', sign));
+}
+
+/** Each row has as many cells as the first: Excel's "Unicode text" and other old exports are called `.txt`. */
+export function hasColumns(text: Buffer): boolean {
+  const table = readableText(text);
+  const sign = partedBy(table);
+  const rows = table.split('\n', 30).filter((row) => row.trim());
+  const [first = 1, ...widths] = rows.map((row) => cellsOf(row, sign).length);
+  return first > 1 && widths.filter((width) => width === first).length * 2 > widths.length;
+}
+
+/** The same table, its cells parted by tabs. */
+export function tableText(table: string): string {
+  const sign = partedBy(table);
+  const rows = table.replace(/^\ufeff/, '').split(/\r?\n/);
+  return rows.map((row) => cellsOf(row, sign).join('\t')).join('\n');
+}
