@@ -127,11 +127,22 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   return { isThere: true, isKept, isRun, kept: isRun && !isKept ? [] : [UNSURE] };
 }
 
+/**
+ * An order for a word of what they have saved in an office program opens that, or its copy, and leaves the rest. A program that
+ * makes letters names itself in them.
+ */
+function isOpened({ path, outputKind, made }: CopyChange, mine: string): boolean {
+  const left = keptState(notesOf(path).base ?? '');
+  if (outputKind || !made || !left) return false;
+  return hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
+}
+
 async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
   const { path, operation, made, beforeRevision } = change;
   const untouched = { isThere: false, isKept: true, kept: [] };
   if (operation === 'create_file') return { ...untouched, isRun: true, isBack: isTakenAway(path) };
-  const isRun = !isByOrder(change, run.line);
+  // A line need not name the letter: `glob('034*')`.
+  const isRun = !isByOrder(change, run.line) && !isOpened(change, path);
   const first = firstState(run, change, isRun);
   const { state = '', base = '', was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
@@ -149,9 +160,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
-  // An order for a word of what they have saved themselves opens that, or its copy, and leaves the rest.
-  const isOpened = made && hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
-  return { ...work, isRun, isKept: work.isKept || (!change.outputKind && isOpened === true) };
+  return { ...work, isRun, isKept: work.isKept || isOpened(change, mine) };
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */

@@ -272,6 +272,26 @@ test('what an agent has put into a letter by order is told like the person’s o
   expect(await run('cat next > letter.docx', 'See you on Monday.')).toBeUndefined();
 });
 
+test('the person’s sentence is missed, too, once an agent has changed a word in it by a line that only finds the letter', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > "034 Bo.docx"\n');
+  const save = async (name: string, program: string, ...lines: string[]) =>
+    writeFileSync(chat.at(name), await savedIn(program, (await letter(['Dear Bo', ...lines])) as Uint8Array));
+  const run = async (line: string) => {
+    const turn = chat.startTurn('Bring it on Friday.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+    return recordOf(answer.value).handWork;
+  };
+  await save('next', 'Python', 'Sugar: 2 kg');
+  await run('sh make.sh');
+  await save('034 Bo.docx', 'Word', 'Sugar: 2 kg', 'Bring it on Monday.');
+  await save('next', 'Word', 'Sugar: 2 kg', 'Bring it on Friday.');
+  expect(await run('for f in 034*; do cat next > "$f"; done')).toBeUndefined();
+  await save('next', 'Python', 'Sugar: 3 kg');
+  expect(await run('sh make.sh')).toEqual(['034 Bo.docx (Bring it on Friday.)']);
+});
+
 test.each(['command', 'edit'])(
   'a sum that an agent has put by order into a list of the person’s own script is missed once that runs again (%s)',
   async (tool) => {
