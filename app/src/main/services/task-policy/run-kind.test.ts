@@ -4,7 +4,14 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
-import { leavesNothing, lineOnlyMoves, lineOnlyRuns, lineRunsFirst, runKindOf } from './run-kind.ts';
+import {
+  heldPartWord,
+  leavesNothing,
+  lineOnlyMoves,
+  lineOnlyRuns,
+  lineRunsFirst,
+  runKindOf,
+} from './run-kind.ts';
 import { shellParts } from './shell-parts.ts';
 import { testCageNode } from './test-cage-node.ts';
 
@@ -138,3 +145,8 @@ test.each([
 ])("what `%s` leaves behind is nobody's wish: %s", (line, isSo) =>
   expect(leavesNothing('TEST', line)).toBe(isSo),
 );
+
+test('of a held line the one command is named that holds it up, and no lines of a script', () => {
+  expect(heldPartWord('ls; rm a')).toContain('That is for `rm a`:');
+  expect(heldPartWord("python3 - <<'P'\nimport csv\nprint(1)\nP")).toBe('');
+});

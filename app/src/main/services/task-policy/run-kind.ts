@@ -116,8 +116,8 @@ export const lineBeginsWithRun = (text: unknown): boolean =>
 /** Names the commands for which a line was held, where the others in it could have run. */
 export function heldPartWord(line: string, isHeld = (command: string) => !onlyLooks(command)): string {
   const commands = line.split(/[;\n]|&&|\|\|/).filter((command) => command.trim());
-  // A loop is one command, and so is a script in quotes.
-  if (/\b(?:do|then)\b/.test(line) || commands.some((command) => !splitLine(command))) return '';
+  // A loop is one command, and so is a script in quotes or behind `<<`.
+  if (/\b(?:do|then)\b|<</.test(line) || commands.some((command) => !splitLine(command))) return '';
   const held = commands.filter(isHeld);
   if (held.length === 0 || held.length === commands.length) return '';
   return ` That is for ${held.map((command) => `\`${command.trim()}\``).join(' and ')}: without it, the rest of the line runs here.`;
