@@ -762,7 +762,7 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
     { ok: true },
     'name,phone\nOtt,911\nMay,825\nLee,0555\n',
   ]);
-  expect([...access.replaced]).toEqual([`${at('list.csv')} (${t('main.perm.isYours')}, 0911 → 911)`]);
+  expect([...access.cells]).toEqual([[at('list.csv'), 'phone: 0911 → 911 (Ott, +1)']]);
 });
 
 test('an old table that was kept comes back at once, whatever form its values have', async () => {
