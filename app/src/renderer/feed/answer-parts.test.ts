@@ -336,6 +336,16 @@ test('a folder that an answer names by its path opens at a press, once it is the
   await expect.poll(() => exportReveal.mock.calls).toEqual(shown);
 });
 
+test('a script whose name has a blank is a link where the project has it, and a command is none', async () => {
+  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
+  const entries = ['parent letters.py', 'sum.py'].map((name) => ({ name, path: `/p/${name}`, dir: false }));
+  bridge({ listDir: async (path: string) => ({ ok: path === '/p', entries }) });
+  addBotText(page.feed, 'Run `parent letters.py`, or `python3 sum.py`, but no `old letters.py`');
+  await expect.poll(() => texts('.md-file-name')).toEqual(['parent letters.py']);
+  expect(texts('.answer code')).toEqual(['python3 sum.py', 'old letters.py']);
+});
+
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {
   const candidates = ['/p/Студия/One/plan.md', '/p/Студия/Two/plan.md'];
   bridge({ resolveFile: async () => ({ ok: false, reason: 'many', candidates }) });

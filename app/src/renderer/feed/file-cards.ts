@@ -9,7 +9,7 @@ import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type FileTarget, fileTargetFrom, findFile, homeOf, openChipFile } from './file-chip-open.ts';
-import { linkFolders } from './folder-links.ts';
+import { linkFolders, linkTitledFiles } from './folder-links.ts';
 import { tellApartInProject } from './names-apart.ts';
 
 const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
@@ -53,6 +53,7 @@ export function addFileCards(bubble: HTMLElement): void {
   setTimeout(() => {
     void tellApartInProject(answer);
     void linkFolders(answer, homeOf(answer));
+    void linkTitledFiles(answer, homeOf(answer));
   }, AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
