@@ -36,7 +36,7 @@ export async function linkFolders(answer: HTMLElement, home = ''): Promise<void>
 }
 
 /** `parent letters.py` may well be a command, unless the project has a file of that name. */
-export async function linkTitledFiles(answer: HTMLElement, home: string): Promise<void> {
+export async function linkTitledFiles(answer: HTMLElement, home = ''): Promise<void> {
   const marks = [...answer.querySelectorAll<HTMLElement>('code:not(pre code, .md-file)')].filter(
     ({ textContent }) => /^[^/\\]+\s[^/\\]+$/.test(textContent.trim()) && fileRef(textContent.trim(), true),
   );
