@@ -21,6 +21,11 @@ export const viewerStrings: Strings = {
     en: 'This is what you wrote last time and did not save.',
     hy: 'Սա այն է, ինչ գրել էիք նախորդ անգամ և չէիք պահպանել։',
   },
+  'files.viewerBehind': {
+    ru: 'Файл тем временем изменился. Нажмите «Сохранить», чтобы увидеть новое вместе с вашими правками.',
+    en: 'The file has changed meanwhile. Press “Save” to see what is new together with your edits.',
+    hy: 'Ֆայլն այդ ընթացքում փոխվել է։ Սեղմեք «Պահպանել»՝ նորը ձեր փոփոխությունների հետ միասին տեսնելու համար։',
+  },
   'files.viewerSecret': {
     ru: 'Похоже, в файле есть ключ или токен. Не публикуйте его.',
     en: "This file seems to hold a key or a token. Don't publish it.",

@@ -131,10 +131,12 @@ test('the editor follows the disk as long as nothing in it is unsaved', async ()
   type('mine');
   changeOnDisk('theirs again');
   onFsChangedApply({ root: '/p', all: true });
-  await Promise.resolve();
+  const notes = () => last('.viewer-notes').textContent;
+  await expect.poll(notes).toBe(t('files.viewerBehind'));
   expect(text()).toBe('mine');
+  type('theirs');
+  await expect.poll(() => [text(), notes()]).toEqual(['theirs again', '']);
   pressEscape();
-  await press('files.closeDiscard');
 });
 
 test('a conflict writes nothing unless the person says so, and a reload that is cut is read-only', async () => {
@@ -193,8 +195,11 @@ test('a save joins what another program has changed elsewhere in the file', asyn
   await press('files.viewerEdit');
   type('one\ntwo and a half\n');
   changeOnDisk('ONE\r\ntwo\r\n');
+  onFsChangedApply({ root: '/p', all: true });
+  await expect.poll(() => last('.viewer-notes').textContent).toBe(t('files.viewerBehind'));
   await press('common.save');
   await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('ONE\r\ntwo and a half\r\n');
+  expect(last('.viewer-notes').textContent).toBe('');
   pressEscape();
 });
 

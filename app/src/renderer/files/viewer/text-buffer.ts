@@ -44,9 +44,12 @@ export function createTextBuffer(
   /** Whether what is typed began from `diskText`, and not from what the file held before the last start. */
   let isOnDiskText = true;
   let isAsking = false;
+  /** Another program has changed the file while something here was unsaved. */
+  let isBehind = false;
 
   function remember(file: TextFile): void {
     isOnDiskText = true;
+    isBehind = false;
     disk = file;
     diskText = asTyped(file.content);
   }
@@ -148,6 +151,7 @@ export function createTextBuffer(
 
   return {
     isDirty,
+    isBehind: () => isBehind,
     /** A save waits for the person's answer. */
     isAsking: () => isAsking,
     /** Writes down what is typed, or that nothing waits any more. */
@@ -160,12 +164,13 @@ export function createTextBuffer(
     /** The text that says why it can't be edited: saving would cut the file, or spoil its letters. */
     closedBy,
     save: (mayAsk: boolean) => write(disk.mtimeMs, mayAsk),
-    /** Whether a newer text was taken. `isReading` is asked again after the read: the person may have begun to type. */
-    async follow(isReading: () => boolean): Promise<boolean> {
-      const mayFollow = () => isReading() && !isDirty();
+    /** Whether a newer text was taken. While something is unsaved, it is only known to be there. `mayFollow` is asked again after the read. */
+    async follow(mayFollow: () => boolean): Promise<boolean> {
       if (!mayFollow()) return false;
       const file = await read();
       if (!file.ok || file.kind !== 'text' || file.mtimeMs === disk.mtimeMs || !mayFollow()) return false;
+      isBehind = isDirty() && asTyped(file.content) !== diskText;
+      if (isDirty()) return false;
       take(file);
       return true;
     },

@@ -113,6 +113,7 @@ export function showText(
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
       ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),
+      ...(buffer.isBehind() ? [el('div', '', t('files.viewerBehind'))] : []),
       ...(closedBy ? [el('div', '', t(closedBy))] : []),
       ...(isInPart ? [el('div', '', t('files.viewerPagePart'))] : []),
       ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),
@@ -127,6 +128,8 @@ export function showText(
   function onTyped(): void {
     renderControls();
     keeping.typed();
+    // What was typed is taken out again: nothing is left to save.
+    if (buffer.isBehind() && !buffer.isDirty()) void follow();
   }
 
   function render(): void {
@@ -159,7 +162,9 @@ export function showText(
   }
 
   const follow = oneAtATime(async () => {
+    const wasBehind = buffer.isBehind();
     if (await buffer.follow(() => !isSaving)) render();
+    else if (buffer.isBehind() !== wasBehind) renderNotes();
   });
 
   function setMode(wantsEditor: boolean): void {
