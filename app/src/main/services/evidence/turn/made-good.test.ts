@@ -315,6 +315,24 @@ test.each<[string, End[], string[]]>([
     ['0'],
   ],
   [
+    'a script that takes its words from another place now, and one that makes another file',
+    [
+      [
+        `python3 -c 'from docx import Document, Pt\nd=Document()\nd.add_paragraph("Tea")\nd.save("tags.docx")'`,
+        'FAILED',
+      ],
+      [
+        `python3 -c 'from docx import Document, Pt\nd=Document()\nd.add_paragraph("Tea")\nd.save("bill.docx")'`,
+        'FAILED',
+      ],
+      [
+        `python3 -c 'import docx\nd=docx.Document()\nd.add_paragraph("Tea")\nd.save("tags.docx"); print(1)'`,
+        'SUCCEEDED',
+      ],
+    ],
+    ['0'],
+  ],
+  [
     'a loop that ran to its end behind the mend of its scripts, and one that ran elsewhere',
     [
       ['for s in a b; do python3 $s.py || exit 1; done', 'FAILED'],

@@ -132,9 +132,16 @@ function scriptIn(line: string): string[] {
   return lines.length < SCRIPT_LINES ? [] : lines;
 }
 
+const FILE_NAMED = /(?<=["'/])[^"'/*\n]*\w\.\w{2,5}(?=["'])/g;
+
+/** With `import docx` for `from docx import Document` nearly each line is another one, though hardly a word is. */
 function isMended(script: readonly string[], later: readonly string[]): boolean {
-  const kept = script.filter((line) => later.includes(line));
-  return kept.length > 0 && kept.length >= script.length * KEPT_SHARE;
+  const [old, now] = [script.join('\n'), later.join('\n')];
+  const words = old.match(/[\p{L}\p{N}_]+/gu) ?? [];
+  const again = new Set(now.match(/[\p{L}\p{N}_]+/gu));
+  const kept = words.filter((word) => again.has(word));
+  const isSameWork = (old.match(FILE_NAMED) ?? []).every((name) => now.includes(name));
+  return kept.length > 0 && isSameWork && kept.length >= words.length * KEPT_SHARE;
 }
 
 /** `sed … total.py` and below it the same loop over all scripts, which now ran to its end. */
