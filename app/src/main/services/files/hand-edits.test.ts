@@ -34,6 +34,15 @@ const LETTER = 'Dear Ada,\nplease pay 80 euros by 5 May. Bring a cake.\nBring a 
 const NEXT = LETTER.replace('5 May', '6 May');
 const PAY = 'please pay 80 euros by 5 May.';
 
+test('a word that is changed in a sentence of theirs leaves it theirs, and the sentence of the program does not', () => {
+  const made = 'Dear Ada,\nIf Ada is sick, ring the bus phone before 7.';
+  const mine = made.replace('Ada is', 'one of you is');
+  const isReworded = (next: string) =>
+    handWork([made, mine, next].map((text) => readOf('ada.txt', text)) as never).isReworded;
+  expect(isReworded(mine.replace('ring', 'ring or text'))).toBe(true);
+  expect(isReworded(made.replace('ring', 'ring or text'))).toBeUndefined();
+});
+
 test.each<[string, string, string, string]>([
   ['nothing is done', LETTER, NEXT, UNTOUCHED],
   [

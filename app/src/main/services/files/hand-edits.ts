@@ -19,6 +19,8 @@ export interface HandWork {
   readonly isThere: boolean;
   /** The next state has all of it. */
   readonly isKept: boolean;
+  /** What it lacks are sentences of theirs in which only some words are others. */
+  readonly isReworded?: boolean;
   readonly kept: readonly HandEdit[];
   /** The rest, in short. */
   readonly missing: string;
@@ -186,12 +188,13 @@ function inWords(edits: readonly HandEdit[]): string {
 const sentencesOf = ({ pieces }: State): Piece[] =>
   pieces.filter(({ look, line }) => !look && !line.includes('\t'));
 
+const wordsOf = (sentence: string): string[] => sentence.split(/\s+/);
+const sharedBy = (one: string, other: string): number =>
+  wordsOf(one).length - without(wordsOf(one), wordsOf(other)).length;
+
 /** Half of the words of the longer one. */
-function areAlike(one: string, other: string): boolean {
-  const [words, others] = [one, other].map((sentence) => sentence.split(/\s+/)) as [string[], string[]];
-  const shared = words.length - without(words, others).length;
-  return shared * 2 >= Math.max(words.length, others.length);
-}
+const areAlike = (one: string, other: string): boolean =>
+  sharedBy(one, other) * 2 >= Math.max(wordsOf(one).length, wordsOf(other).length);
 
 /** A sentence that they have taken out may be back with another date: nobody can tell where the next state has one like it. */
 function backIn([base, mine, next]: readonly [State, State, State]): (sentence: string) => boolean {
@@ -200,6 +203,23 @@ function backIn([base, mine, next]: readonly [State, State, State]): (sentence: 
   const come = without(then, [...now, ...old], keyIn);
   const isLess = without(old, now, keyIn).length > without(now, old, keyIn).length;
   return (sentence) => isLess && come.some(({ line }) => areAlike(sentence, line));
+}
+
+/** "If one of you is sick, ring or text us" is still theirs, and "If Ada is sick, ring or text us" the program's. */
+function areReworded(
+  missing: readonly HandEdit[],
+  [base, mine, next]: readonly [State, State, State],
+): boolean {
+  const keyIn = ({ key }: Piece) => key;
+  const come = without(sentencesOf(next), sentencesOf(mine), keyIn);
+  const replaced = without(sentencesOf(base), sentencesOf(mine), keyIn);
+  const isStillTheirs = ({ look, text, isGone }: HandEdit) =>
+    !(look || isGone) &&
+    come.some(
+      ({ line }) =>
+        areAlike(text, line) && replaced.every((old) => sharedBy(line, old.line) < sharedBy(line, text)),
+    );
+  return missing.length > 0 && missing.every(isStillTheirs);
 }
 
 const EMPTY: DocumentRead = { text: '', looks: {} };
@@ -223,10 +243,12 @@ export function handWork(
   const isSure = (edit: HandEdit) =>
     !(edit.isGone && !edit.look && fresh.includes(edit) && mayBeBack(edit.text));
   const kept = keptIn(next, mine, edits, inOneLine(mine) === inOneLine(next)).filter(isSure);
+  const missing = without(edits, kept);
   return {
     isThere: !states[0] || edits.length > 0,
-    isKept: kept.length === edits.length,
+    isKept: missing.length === 0,
+    ...(areReworded(missing, all) && { isReworded: true }),
     kept: kept.slice(0, EDITS_MAX),
-    missing: inWords(without(edits, kept)),
+    missing: inWords(missing),
   };
 }

@@ -488,6 +488,33 @@ test.each([
   },
 );
 
+test('a word that an order changes in all letters is no loss of the sentence in which the person had written', async () => {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  const run = async (line: string, sentence: string) => {
+    writeFileSync(chat.at('next'), await letter(['Dear Ada', sentence]));
+    const turn = chat.startTurn('Go on.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true });
+    return recordOf(answer.value).handWork;
+  };
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const [made, theirs] = [
+    'If Ada is sick, ring the bus phone.',
+    'If one of you is sick, ring the bus phone.',
+  ];
+  await run('sh make.sh', made);
+  writeFileSync(
+    chat.at('letter.docx'),
+    await savedIn('Word', (await letter(['Dear Ada', theirs])) as Uint8Array),
+  );
+  expect(await run('sh make.sh', made)).toHaveLength(1);
+  expect(await run('cat next > letter.docx', theirs)).toBeUndefined();
+  const inAll = 'for name in *.docx; do cat next > "$name"; done';
+  expect(await run(inAll, theirs.replace('ring', 'ring or text'))).toBeUndefined();
+  expect(await run('sh make.sh', made)).toHaveLength(1);
+});
+
 test('a letter that the person orders back as it was lacks nothing of what an agent had put there since', async () => {
   const chat = openChat('auto');
   execFileSync('git', ['init', '-q', chat.root]);
