@@ -163,6 +163,7 @@ export const tasksStrings: Strings = {
     hy: 'Այլևս չկա՝ {files}։ Նախկին ֆայլը պահպանված է — վերադարձնելու համար խնդրեք գործակալին',
   },
   'main.tasks.gone': { ru: 'больше нет', en: 'gone', hy: 'այլևս չկա' },
+  'main.tasks.others': { ru: 'другие', en: 'others', hy: 'ուրիշ' },
   'main.tasks.cells': {
     ru: 'В прежних строках изменилось: {files}',
     en: 'Changed in rows that were there before: {files}',

@@ -13,7 +13,7 @@ test('of a table the person reads what is other in several rows, in their own la
     'Mail: gone (3)',
     'Old: gone',
     'Now!rows: 12 → 8',
-    'rows: gone (9)',
+    'rows: others (9)',
   ];
   noteCells({ cells }, { path: 'pay.csv', cells: [...ordered, ...others] });
   expect(cells.get('pay.csv')?.split(' · ')).toEqual([
@@ -21,7 +21,7 @@ test('of a table the person reads what is other in several rows, in their own la
     'Mail: больше нет (3)',
     'Old: больше нет',
     'Now!строк: 12 → 8',
-    'строк: больше нет (9)',
+    'строк: другие (9)',
   ]);
   noteCells({ cells }, { path: 'pay.csv', cells: ordered });
   expect(cells.size).toBe(0);

@@ -39,7 +39,9 @@ export const inPersonsWords = (text: string): string =>
 /** The same of what has changed in a table: "Mail: gone (3)", "rows: 12 → 8". */
 export const cellsInPersonsWords = (told: string): string =>
   inPersonsWords(told)
-    .replace(/(?<=^|!)rows: (\d+ → \d+|gone \(\d+\))$/, (_, n) => t('main.perm.lines', { n }))
+    .replace(/(?<=^|!)rows: (\d+ → \d+|others \(\d+\))$/, (_, n) =>
+      t('main.perm.lines', { n: n.replace('others', t('main.tasks.others')) }),
+    )
     .replace(/(?<=: )gone(?= \(\d+\)$|$)/, t('main.tasks.gone'))
     .replace(/(?<=\[\d+ × \d+) cells(?=\])/g, '');
 

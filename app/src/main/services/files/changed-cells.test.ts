@@ -30,7 +30,7 @@ test.each<[string, string, string[]]>([
   [
     'all rows of another list',
     LIST.replace(/(?<=\n).*/gs, '7;Bo;1;\n8;Cy;2;\n9;Di;3;\n'),
-    ['rows: gone (3)'],
+    ['rows: others (3)'],
   ],
   ['another name for a column', LIST.replace('Preis', 'Price'), []],
   ['an empty column', LIST.replace(/\d\d\.\d\d\.2027/g, ''), ['Seit: 11.01.2027 → "" (Zoë, +2)']],

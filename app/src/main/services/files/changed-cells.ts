@@ -173,9 +173,9 @@ function changedIn(
   ];
   const all = pairsBetween(before, after);
   const lost = all.length > 0 ? 0 : without(before, after, (row) => row.join('\t')).length;
-  // Another table has taken its place. How many rows there are fewer is told already.
+  // Nobody can tell which of them has become which. How many rows there are fewer is told already.
   if (lost > 1 && lost * 2 > before.length && before.length - after.length < 2)
-    gone.push(`rows: gone (${lost})`);
+    gone.push(`rows: others (${lost})`);
   const pairs = all.filter((pair) => changesIn([pair]) > 0);
   const emptied = pairs.flatMap(([was, is]) => was.filter((cell, at) => cell && !is[at]));
   // Most orders change a single row, and few of them empty it.
