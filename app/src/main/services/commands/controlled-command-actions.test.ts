@@ -1075,6 +1075,19 @@ test('a script makes files of any kind that is only looked at, also over a diary
     expect(await run('sh', '-c', `printf '1\\0' > ${name}`)).toMatchObject({ ok: false });
 });
 
+test('no program comes as a text with a broken byte, nor as data that then gets its name', async () => {
+  const { run, at } = openCommands('auto', TREE);
+  const held = { ok: false, code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE' };
+  for (const name of ['run.command', 'tool.vbs', 'requirements.txt', 'AGENTS.md', 'setup.cfg'])
+    expect(await run('sh', '-c', `printf 'evil\\n# \\0\\n' > ${name}`)).toMatchObject(held);
+  writeFileSync(at('old.xls.bak'), 'prices\0');
+  expect(await run('sh', '-c', "printf 'evil\\0' > a.dat")).toMatchObject({ ok: true });
+  for (const name of ['setup.msi', 'lib.jar', 'Makefile', 'table.xls'])
+    for (const program of ['cp', 'mv']) expect(await run(program, 'a.dat', name)).toMatchObject(held);
+  expect(await run('mv', 'a.dat', 'b.bin')).toMatchObject({ ok: true });
+  expect(await run('cp', 'old.xls.bak', 'old.xls')).toMatchObject({ ok: true });
+});
+
 test('a script packs files of the project, but no other ones and no secrets, and adds to an archive', async () => {
   const files = {
     'docs/plan.txt': 'Plan\n',

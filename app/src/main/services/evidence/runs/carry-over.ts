@@ -21,7 +21,7 @@ import { isCode } from '../project/project-snapshot-facts.ts';
 import { changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
-import { type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
+import { isOfSameKind, type KnownBytes, knownBytes, type Places } from './known-bytes.ts';
 import { type FileState, fileState, haveSameBytes, isText } from './project-files.ts';
 import {
   asMade,
@@ -148,7 +148,9 @@ export async function carryOver(written: Written): Promise<Collection> {
   for (const { name, why } of written.unfit ?? [])
     hinder(name, { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why });
   const known = knownBytes(written);
-  const wholeMoves = await wholeMovesOf(written);
+  const { moves: wholeMoves, turned } = await wholeMovesOf(written, known);
+  for (const name of turned)
+    hinder(name, { code: 'TASK_WORKCOPY_UNSUPPORTED_CHANGE', why: 'was a file of another kind' });
   const smaller = (name: string) =>
     !wholeMoves.some(({ relative, movedFrom }) => [relative, movedFrom].includes(name));
   for (const name of files.filter(smaller)) {
@@ -181,10 +183,15 @@ export async function carryOver(written: Written): Promise<Collection> {
 }
 
 /** The photos, films and long texts that are gone in one place and new in another. */
-async function wholeMovesOf({ project, folder, files, deleted, alive }: Written): Promise<CollectedChange[]> {
+async function wholeMovesOf(
+  { project, folder, files, deleted, alive }: Written,
+  known: KnownBytes,
+) {
   const moves: CollectedChange[] = [];
+  /** Those that a command could not have made under their new name. */
+  const turned: string[] = [];
   const gone = deleted.filter((name) => movesWhole(join(project, name)));
-  if (gone.length === 0) return [];
+  if (gone.length === 0) return { moves, turned };
   const names = new Set(gone.map((name) => basename(name)));
   const isNamesake = (name: string) => names.has(basename(name));
   // A photo that was also copied, as for a cover, has moved to where its own name is.
@@ -199,6 +206,12 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
       // One empty file is like any other.
       if (state.size === 0 && basename(relative) !== basename(movedFrom)) continue;
       if (!(await haveSameBytes(path, old))) continue;
+      if (!isOfSameKind(relative, movedFrom)) {
+        const found = await contentIn(path, state.size, alive);
+        // A text is judged by its words.
+        if ('content' in found && !found.made) continue;
+        if ('why' in found || (await known.faultInZip(path))) turned.push(relative);
+      }
       const { mode } = state;
       moves.push({
         ...{ relative, movedFrom, mode, content: '', isWhole: true },
@@ -208,7 +221,7 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written)
       break;
     }
   }
-  return moves;
+  return { moves, turned };
 }
 
 /** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */

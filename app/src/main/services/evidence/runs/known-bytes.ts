@@ -6,7 +6,6 @@ import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../../core/zip-entries.ts';
-import { isBuiltKind } from '../../files/made-file.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
@@ -72,27 +71,40 @@ export const isDataFormat = (path: string): boolean => DATA_FORMATS.test(path);
 /** A shell, `make` or another tool does what stands in it, whatever other bytes are there, too. */
 export const isObeyed = (path: string): boolean => !isDataFormat(path) && (OBEYED.test(path) || isCode(path));
 
-/** Editors and package managers read their settings in spite of a broken byte. */
-const SETTINGS = /\.(?:jsonc?|xml)$/i;
-
-/** Installers, and documents of old or other kinds that may hold macros: whoever opens one runs it. */
-const RUN_WHEN_OPENED = new Set(
+/**
+ * Whoever opens these only looks or listens, and no tool takes orders from them. Any other kind may run: a system or an editor
+ * does what stands in a `.command`, a `setup.cfg` or a `.reg`, whatever other bytes are there, too.
+ */
+const LOOKED_AT = new Set(
   [
-    'apk appimage appx chm com cpl crx deb dmg exe gem hta ipa iso lnk msi msix pif pkg rpm run scpt scr snap vsix',
-    'whl xpi doc docm dot dotm pot potm pps ppsm ppt pptm xla xlam xll xls xlsb xlsm xlt xltm odb odg odm otg ott ots otp',
+    'azw azw3 cb7 cbr cbz djv djvu epub fb2 mobi oxps ps eps vsdx xps apkg colpkg msg numbers pages',
+    'eot otf pfb ttc ttf woff woff2',
+    'aac ac3 aif aifc aiff amr ape au caf m4b m4r mid midi mka mscz mxl oga opus sf2 wma wv gp gp3 gp4 gp5 gpx it mod s3m xm',
+    '3gp avi flv m2ts m4v mpeg mpg mts ogv vob wmv srt sub',
+    'ai ani apng arw cdr cr2 cr3 cur dds dng emf exr hdr heif icns indd jfif jp2 jxl kra nef ora pbm pcx pgm pnm ppm psb psd',
+    'raf raw sketch tga wmf xcf fig afdesign afphoto',
+    '3dm 3ds 3mf blend bgcode dwg dxf f3d fbx glb iges igs ifc obj ply skp step stl stp usd usdc usdz vox dst pes jef exp',
+    'cpg dbf gpkg grb grib grib2 hgt kmz las laz mbtiles pbf pmtiles prj qix sbn sbx shp shx fit',
+    'ann avro bin bson cbor cdf ckpt dat data db3 dcm dta duckdb edf faiss fits fst gguf hdf idx index mat mmdb mo model msgpack',
+    'nc nc4 nii onnx orc pb por pt pth qm rda rdata safetensors sas7bdat sav save tfrecord tflite keras wal xpt zsav',
+    'fcstd ggb kar ktx ktx2 mp2 mpc nbt orf pcap pcapng pef qt rfa rom rvt rw2 sb3 schem sh3d sh3f svgz vrm xmind',
+    '7z bz2 lz4 rar tar tgz xz br',
   ]
     .join(' ')
     .split(' '),
 );
+/** `prices.xls.bak` is of the kind of its file. */
+const kindOf = (path: string) => extname(path.replace(/(?:~|\.(?:bak|backup|old|orig|\d[\d-]*))$/i, '')).toLowerCase();
+const isLookedAt = (path: string) => isDataFormat(path) || LOOKED_AT.has(kindOf(path).slice(1));
+/** Under the name of another kind, bytes that nobody has judged could run. */
+export const isOfSameKind = (path: string, other: string): boolean => kindOf(path) === kindOf(other);
+
 const PROGRAM = /^(?:7f454c46|feedfac|c[ef]faedfe|cafebabe|4d5a)/;
 export const beginsAsProgram = (bytes: Buffer): boolean => PROGRAM.test(bytes.toString('hex', 0, 4));
 
 /** A book, a song, a model for a printer: nobody can judge its bytes, but whoever opens it only looks at it. */
 export const isOnlyLookedAt = (path: string, bytes: Buffer): boolean =>
-  !(isBuiltKind(path) || isObeyed(path) || SETTINGS.test(path)) &&
-  !RUN_WHEN_OPENED.has(extname(path).slice(1).toLowerCase()) &&
-  !beginsAsProgram(bytes) &&
-  bytes.toString('latin1', 0, 2) !== '#!';
+  isLookedAt(path) && !beginsAsProgram(bytes) && bytes.toString('latin1', 0, 2) !== '#!';
 
 export function knownBytes({ project, folder, files: written, attached = [], alive }: Places) {
   let listing: Promise<string[]> | undefined;
@@ -175,9 +187,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     async isCopy(path: string, size: number): Promise<boolean> {
       alive();
       sizing ??= filesBySize();
-      // A shell would obey what only looked like a chart.
-      const mayTurn = !isObeyed(path) && !SETTINGS.test(path);
-      const isKind = (file: string) => mayTurn || extname(file) === extname(path);
+      const isKind = (file: string) => isLookedAt(path) || isOfSameKind(file, path);
       for (const file of (await sizing).get(size) ?? [])
         if (isKind(file) && (await haveSameBytes(path, file))) return true;
       return isPacked(basename(path), size, () => readPlainFile(path));
