@@ -373,6 +373,10 @@ test.each([
   ['Can I delete old.md, or is it still needed?', 'delete old.md'],
   ['Where can I change the address?', 'change the address'],
   ['Ո՞վ պետք է նորոգի տանիքը։', 'նորոգի տանիքը'],
+  ['Does anything break when I delete the old rows?', 'delete the old rows'],
+  ['If I delete the old rows, what happens?', 'delete the old rows'],
+  ['Что будет, если удалить старые строки?', 'удалить старые строки'],
+  ['Do you think we should delete them?', 'delete them'],
 ])('%j orders nothing by the words %j', (message, words) => {
   expect(isOrderIn(message, words)).toBe(false);
 });

@@ -64,7 +64,7 @@ const OPENS_QUESTION = opening(
  */
 const ASKS_TO_KNOW = opening(
   "(?:what|who|whose|which|how)(?! (?:about|come|happened|i|we)(?!\\p{L})|['’]s (?:with|up))",
-  '(?:where )?(?:should|must|ought|do|did|would) (?:i|we)|where can (?:i|we)|(?:can|may) i(?! (?:get|have|see|ask)(?!\\p{L}))',
+  'do you think (?:i|we) should|(?:where )?(?:should|must|ought|do|did|would) (?:i|we)|where can (?:i|we)|(?:can|may) i(?! (?:get|have|see|ask)(?!\\p{L}))',
   '(?:is|would) it (?:be )?(?:ok(?:ay)?|safe|wise|better|enough|worth)',
   '(?:что|кто|чей|сколько|как(?:ой|ая|ое|ие)?)(?! (?:насч[её]т|там|со?)(?!\\p{L}))',
   '(?:(?:мне|нам) )?(?:стоит|(?:нужно|надо|следует|безопасно) ли)',
@@ -144,6 +144,9 @@ const QUOTED_PARTS = /(?<=[.!?։…])\s+|\n|[,;]\s+(?=(?:and|but|also|и|а|но
 export const isOrderIn = (message: string, quotation: string): boolean =>
   quotation.split(QUOTED_PARTS, MOST_PARTS).some((part) => mayOrder(message, part));
 
+/** "What happens when I delete it?" doesn't order that. */
+const SUPPOSES = /(?<!\p{L})(?:(?:if|when) (?:i|we)|если|եթե) $/iu;
+
 /** Not the dot in `old.md`. */
 const CLAUSE_END = /[,;:.!?։](?=\s)|\n/u;
 const SENTENCE_END = /(?<=[.!?։])\s|\n/u;
@@ -161,5 +164,11 @@ function mayOrder(message: string, quotation: string): boolean {
   const [rest = ''] = said.slice(at).split(SENTENCE_END, 1);
   const clause = `${before}${rest}`.trim().replace(SMALL_WORDS, '');
   const asksToKnow = /[?？՞]/u.test(clause) && ASKS_TO_KNOW.test(clause.replaceAll('՞', ''));
-  return !asksToKnow && clause.search(FORBIDS) !== 0 && !wordsOf(before).some((word) => NEGATIONS.has(word));
+  const isSupposed = /[?？՞]/u.test(rest) && SUPPOSES.test(before);
+  return (
+    !asksToKnow &&
+    !isSupposed &&
+    clause.search(FORBIDS) !== 0 &&
+    !wordsOf(before).some((word) => NEGATIONS.has(word))
+  );
 }
