@@ -56,6 +56,7 @@ export {
 export { assertProjectThere, makeFolders } from './make-folders.ts';
 export { misread, newForms } from './new-forms.ts';
 export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
+export { openedLinks } from './opened-links.ts';
 export { otherWords } from './other-words.ts';
 export {
   hasSkippedSegment,

@@ -118,7 +118,7 @@ const MACRO_PART = /^(?:Basic|Scripts)\//;
 const CALLING_PART = /(?:^|\/)(?:content|styles)\.xml$/;
 const MACRO_CALL = /vnd\.sun\.star\.script:|href\s*=\s*["']\s*macro:|macro-name\s*=/i;
 /** LibreOffice also opens parts in rare encodings, in which a call has other bytes. No program writes them so. */
-const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|[!\w])/i;
+const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|\?mso-|[!\w])/i;
 
 /** Nothing for a part in which a call would stand in other signs. */
 export const plainXml = (part = ''): string | undefined =>

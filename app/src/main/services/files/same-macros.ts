@@ -3,7 +3,8 @@
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
 import { zipEntries } from '../../core/zip-entries.ts';
-import { MADE_MAX_BYTES, mayRunMacro, plainXml } from './made-file.ts';
+import { isMadeFile, MADE_MAX_BYTES, mayRunMacro, plainXml } from './made-file.ts';
+import { openedLinks } from './opened-links.ts';
 
 const MACRO_KIND = /\.(?:xls|doc|ppt)m$/i;
 const MACRO_PART = /(?:^|\/)(?:Basic|Scripts|macrosheets)\/|vba\w*\.(?:bin|xml)/i;
@@ -29,18 +30,23 @@ function codeIn(document: Buffer) {
     else if (RUNNING_PART.test(name) || isPackage(bytes)) others.add(part);
     else for (const [call] of text.matchAll(CALLS)) others.add(call);
   }
+  for (const link of openedLinks(document)) others.add(link);
   return { macros, others };
 }
 
-/** Why the new state can't come: empty where nothing in it runs that didn't before. Undefined for a file without macros. */
+/** Why the new state can't come: empty where nothing in it runs that didn't before. Undefined for a file without any. */
 export function macroFault(path: string, old: Buffer, now: Buffer): string | undefined {
-  if (!MACRO_KIND.test(path) && !mayRunMacro(path, old)) return undefined;
+  if (!MACRO_KIND.test(path) && !mayRunMacro(path, old)) {
+    const links = openedLinks(old);
+    const isAsBefore = links.length > 0 && openedLinks(now).every((link) => links.includes(link));
+    return isAsBefore && !mayRunMacro(path, now) && isMadeFile(path, now) ? '' : undefined;
+  }
   const [before, after] = [old, now].map((document) => orElse(() => codeIn(document), undefined));
   if (!before || !after) return 'damaged: does the script close it?';
   const isNew =
     [...after.macros].some((part) => !before.macros.has(part)) ||
     [...after.others].some((part) => !before.others.has(part));
-  if (isNew) return 'has other macros than before';
+  if (isNew) return 'has other macros, or links that open by themselves, than before';
   return after.macros.size < before.macros.size
     ? 'has lost macros, which openpyxl keeps with load_workbook(…, keep_vba=True)'
     : '';

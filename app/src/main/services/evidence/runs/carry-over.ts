@@ -18,6 +18,7 @@ import {
   textMaxBytes,
 } from '../../files/index.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
+import { isAlike, isRenamed } from './alike-texts.ts';
 import { changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
@@ -183,10 +184,7 @@ export async function carryOver(written: Written): Promise<Collection> {
 }
 
 /** The photos, films and long texts that are gone in one place and new in another. */
-async function wholeMovesOf(
-  { project, folder, files, deleted, alive }: Written,
-  known: KnownBytes,
-) {
+async function wholeMovesOf({ project, folder, files, deleted, alive }: Written, known: KnownBytes) {
   const moves: CollectedChange[] = [];
   /** Those that a command could not have made under their new name. */
   const turned: string[] = [];
@@ -206,10 +204,9 @@ async function wholeMovesOf(
       // One empty file is like any other.
       if (state.size === 0 && basename(relative) !== basename(movedFrom)) continue;
       if (!(await haveSameBytes(path, old))) continue;
-      if (!isOfSameKind(relative, movedFrom)) {
+      // A text is judged by its words.
+      if (!isOfSameKind(relative, movedFrom) && !isText(readPlainFile(path))) {
         const found = await contentIn(path, state.size, alive);
-        // A text is judged by its words.
-        if ('content' in found && !found.made) continue;
         if ('why' in found || (await known.faultInZip(path))) turned.push(relative);
       }
       const { mode } = state;
@@ -224,20 +221,6 @@ async function wholeMovesOf(
   return { moves, turned };
 }
 
-/** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */
-function isAlike(name: string, old: string, now: string, least = isCode(name) ? 0.5 : 0.7): boolean {
-  const lines = old.split('\n').filter((line) => /[\p{L}\d]/u.test(line));
-  const kept = new Set(now.split('\n'));
-  const share = lines.filter((line) => kept.has(line)).length / lines.length;
-  return share >= least;
-}
-
-/**
- * A program may also get a new name in its own folder, and say that name itself: then nearly all of it is the same. A longer
- * one that has the only line of a short one is another.
- */
-const isRenamed = (name: string, old: string, now: string): boolean =>
-  isAlike(name, old, now, 0.9) && isAlike(name, now, old, 0.9);
 /** Each is held against each. */
 const RENAMED_MAX = 30;
 

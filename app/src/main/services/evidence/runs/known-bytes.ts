@@ -94,7 +94,8 @@ const LOOKED_AT = new Set(
     .split(' '),
 );
 /** `prices.xls.bak` is of the kind of its file. */
-const kindOf = (path: string) => extname(path.replace(/(?:~|\.(?:bak|backup|old|orig|\d[\d-]*))$/i, '')).toLowerCase();
+const kindOf = (path: string) =>
+  extname(path.replace(/(?:~|\.(?:bak|backup|old|orig|\d[\d-]*))$/i, '')).toLowerCase();
 const isLookedAt = (path: string) => isDataFormat(path) || LOOKED_AT.has(kindOf(path).slice(1));
 /** Under the name of another kind, bytes that nobody has judged could run. */
 export const isOfSameKind = (path: string, other: string): boolean => kindOf(path) === kindOf(other);

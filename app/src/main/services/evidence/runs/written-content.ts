@@ -10,10 +10,12 @@ import {
   isMadeFile,
   isMadeKind,
   isNotebook,
+  isOfficeKind,
   isStudioPage,
   isTooLong,
   MADE_MAX_BYTES,
   mayRunMacro,
+  openedLinks,
   textMaxBytes,
 } from '../../files/index.ts';
 import { withPlainSigns } from '../../files/text-file.ts';
@@ -69,7 +71,12 @@ export async function contentIn(path: string, size: number, alive: () => void): 
   const bytes = readPlainFile(path);
   if (!isMadeFile(path, bytes))
     return { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
-  return mayRunMacro(path, bytes) ? { why: 'holds a macro' } : asMade(path, bytes);
+  if (mayRunMacro(path, bytes)) return { why: 'holds a macro' };
+  return isOfficeKind(path) && openedLinks(bytes).length > 0
+    ? {
+        why: 'loads a template from the internet or starts a program (DDE) when it is opened: leave that out',
+      }
+    : asMade(path, bytes);
 }
 
 /** Nothing for a text, and for what does more than to be looked at. */
