@@ -160,9 +160,13 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
-  // A word that an order has changed in their sentence leaves it theirs.
+  // A word that an order has changed in their sentence leaves it theirs, and is no run of the program.
   const isReworded = !change.outputKind && work.isReworded === true;
-  return { ...work, isRun, isKept: work.isKept || isReworded || isOpened(change, mine) };
+  return {
+    ...work,
+    isRun: isRun && !isReworded,
+    isKept: work.isKept || isReworded || isOpened(change, mine),
+  };
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */

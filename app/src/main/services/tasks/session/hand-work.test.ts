@@ -511,8 +511,12 @@ test('a word that an order changes in all letters is no loss of the sentence in 
   expect(await run('sh make.sh', made)).toHaveLength(1);
   expect(await run('cat next > letter.docx', theirs)).toBeUndefined();
   const inAll = 'for name in *.docx; do cat next > "$name"; done';
-  expect(await run(inAll, theirs.replace('ring', 'ring or text'))).toBeUndefined();
-  expect(await run('sh make.sh', made)).toHaveLength(1);
+  const reworded = theirs.replace('ring', 'ring or text');
+  expect(await run(inAll, reworded)).toBeUndefined();
+  // The script has the new word by now, too.
+  expect(await run('sh make.sh', made.replace('ring', 'ring or text'))).toEqual([
+    expect.stringContaining(reworded),
+  ]);
 });
 
 test('a letter that the person orders back as it was lacks nothing of what an agent had put there since', async () => {
