@@ -141,8 +141,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const { path, operation, made, beforeRevision } = change;
   const untouched = { isThere: false, isKept: true, kept: [] };
   if (operation === 'create_file') return { ...untouched, isRun: true, isBack: isTakenAway(path) };
-  // A line need not name the letter: `glob('034*')`.
-  const isRun = !isByOrder(change, run.line) && !isOpened(change, path);
+  const isRun = !isByOrder(change, run.line);
   const first = firstState(run, change, isRun);
   const { state = '', base = '', was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));

@@ -6,11 +6,15 @@ const LETTERS = ['/shop/out/bill-H012.docx', '/shop/out/bill-H171.docx', '/shop/
 test.each([
   ["for h in ('H012', 'H171'):\n d = Document('out/bill-%s.docx' % h); d.add_paragraph('PS'); d.save()", 2],
   ["d = Document('out/bill-H012.docx'); d.add_paragraph('PS'); d.save()", 1],
+  ["for f in glob('out/*.docx'):\n d = Document(f); d.add_paragraph('PS'); d.save(f)", 3],
   ['import bills; bills.write_all()', 0],
   ["import bills; bills.write('H012', 'H171')", 0],
-])('only a letter that the line itself names holds what the agent put there by order: %s', (line, count) => {
-  const change = { operation: 'edit_file', beforeRevision: 'old', content: '' } as const;
-  expect(LETTERS.map((path) => isByOrder({ ...change, path }, line))).toEqual(
-    LETTERS.map((_, at) => at < count),
-  );
-});
+])(
+  'only a letter that the line itself names or looks for holds what the agent put there by order: %s',
+  (line, count) => {
+    const change = { operation: 'edit_file', beforeRevision: 'old', content: '' } as const;
+    expect(LETTERS.map((path) => isByOrder({ ...change, path }, line))).toEqual(
+      LETTERS.map((_, at) => at < count),
+    );
+  },
+);

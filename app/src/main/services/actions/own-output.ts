@@ -1,6 +1,7 @@
 // What an agent's commands have made is the agent's own, as long as nobody else has changed it: it need not be read before
 // the next change, and its chart may be drawn anew without a question.
 import { basename, join, parse } from 'node:path';
+import { looksForFiles } from '../../../control-core/commands/program-output.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { namesFile } from '../../core/document-links.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
@@ -121,10 +122,10 @@ export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'f
 
 /**
  * The agent has put something into this file by order. A line may also run the script that makes all the others: those are the
- * script's.
+ * script's. Nor need it name the letter: `glob('*.docx')`.
  */
 export const isByOrder = ({ path, operation, outputKind }: CopyChange, line: string): boolean =>
-  operation === 'edit_file' && !outputKind && namesInPieces(line, path);
+  operation === 'edit_file' && !outputKind && (namesInPieces(line, path) || looksForFiles(line));
 
 const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 

@@ -262,7 +262,7 @@ test('what an agent has put into a letter by order is told like the person’s o
     return recordOf(answer.value).handWork;
   };
   await run('sh make.sh', 'See you on Monday.');
-  await run('cat next > letter.docx', 'See you on Monday.', 'Bring a cake.');
+  await run('for name in *.docx; do cat next > "$name"; done', 'See you on Monday.', 'Bring a cake.');
   expect(await run('sh make.sh', 'See you on Tuesday.', 'Bring a cake.')).toBeUndefined();
   expect(await run('sh make.sh', 'See you on Friday.')).toEqual(['letter.docx (Bring a cake.)']);
   // An agent's own line may drop their words, too.
