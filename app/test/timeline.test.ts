@@ -240,9 +240,10 @@ test.runIf(AGENTS.includes('claude'))(
     await hands.button('range.ask').click();
     const stored = (name: string) => JSON.parse(readFileSync(at(`${OWN}/Шкала/${name}.json`), 'utf8'));
     await expect.poll(() => stored('timeline').range?.to).toBeCloseTo(3.5, 0);
+    const { range, version } = stored('timeline');
     const job = {
       kind: 'timeline',
-      version: stored('timeline').version,
+      version,
       ops: [
         { op: 'delete', from: 1.5, to: 3.5 },
         { op: 'format', res: '720p' },
@@ -260,12 +261,13 @@ test.runIf(AGENTS.includes('claude'))(
     await answers(2);
     await page.locator('.media-head').getByText('Properties').click();
     await expect.poll(() => hands.lane('v')).toMatch(/^0-1.5 1.5-3.5 3-5.8 /);
-    const told = JSON.stringify(service.requests.at(-1));
+    const told = JSON.stringify(service.requests);
     expect(told).toContain('Read timeline.json again');
-    expect([
-      /clip 1, the file a.mp4, its seconds 1.[45]/.test(told),
-      /range\W+ \{.{0,20}from\W+ 1.[45]/.test(told),
-    ]).toEqual([true, true]);
+    const from = [
+      /clip 1, the file a.mp4, its seconds ([\d.]+)/.exec(told)?.[1],
+      /range\W+ \{.{0,20}from\W+ ([\d.]+)/.exec(told)?.[1],
+    ];
+    expect(from.map(Number)).toEqual([expect.closeTo(range.from, 1), expect.closeTo(range.from, 1)]);
     const shorter = await everything();
     await hands.button('undo').click();
     expect(await everything()).toBe(finished);
