@@ -159,6 +159,9 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
+  // What only an order had changed there, a newer one may change again: the day in all letters of a script.
+  const isOfOrders = state === states[0] && edits.length === 0;
+  if (isRun && isOfOrders && work.isRenewed) return { ...untouched, isRun, kept: work.kept };
   // A word that an order has changed in their sentence leaves it theirs, and is no run of the program.
   const isReworded = !change.outputKind && work.isReworded === true;
   return {

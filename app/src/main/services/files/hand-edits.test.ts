@@ -43,6 +43,16 @@ test('a word that is changed in a sentence of theirs leaves it theirs, and the s
   expect(isReworded(made.replace('ring', 'ring or text'))).toBeUndefined();
 });
 
+test.each([
+  ['the day is a newer one', 'Pay by 29 May.', true],
+  ['the program’s old day is back', 'Pay by 15 May.', undefined],
+  ['it has gone', 'Thank you.', undefined],
+  ['a word of it has gone', 'Pay 29 May.', undefined],
+])('a sentence whose day was changed is renewed only with another day: %s', (_, next, isRenewed) => {
+  const states = ['Pay by 15 May.', 'Pay by 22 May.', next].map((text) => readOf('ada.txt', text));
+  expect(handWork(states as never).isRenewed).toBe(isRenewed);
+});
+
 test.each<[string, string, string, string]>([
   ['nothing is done', LETTER, NEXT, UNTOUCHED],
   [

@@ -21,6 +21,8 @@ export interface HandWork {
   readonly isKept: boolean;
   /** What it lacks are sentences of theirs in which only some words are others. */
   readonly isReworded?: boolean;
+  /** What it lacks are sentences of which it has a newer form, and not the one that the program had written. */
+  readonly isRenewed?: boolean;
   readonly kept: readonly HandEdit[];
   /** The rest, in short. */
   readonly missing: string;
@@ -222,6 +224,27 @@ function areReworded(
   return missing.length > 0 && missing.every(isStillTheirs);
 }
 
+/** "Pay by 29 May" where "15 May" has become "22 May". */
+function areRenewed(
+  missing: readonly HandEdit[],
+  [base, mine, next]: readonly [State, State, State],
+): boolean {
+  const keyIn = ({ key }: Piece) => key;
+  const come = without(sentencesOf(next), sentencesOf(mine), keyIn);
+  const old = new Set(
+    without(sentencesOf(base), sentencesOf(mine), keyIn).flatMap(({ line }) => wordsOf(line)),
+  );
+  const isRenewed = ({ look, text, isGone }: HandEdit) =>
+    !(look || isGone) &&
+    come.some(
+      ({ line }) =>
+        areAlike(text, line) &&
+        wordsOf(line).length >= wordsOf(text).length &&
+        without(wordsOf(line), wordsOf(text)).every((word) => !old.has(word)),
+    );
+  return missing.length > 0 && missing.every(isRenewed);
+}
+
 const EMPTY: DocumentRead = { text: '', looks: {} };
 
 /**
@@ -248,6 +271,7 @@ export function handWork(
     isThere: !states[0] || edits.length > 0,
     isKept: missing.length === 0,
     ...(areReworded(missing, all) && { isReworded: true }),
+    ...(areRenewed(missing, all) && { isRenewed: true }),
     kept: kept.slice(0, EDITS_MAX),
     missing: inWords(missing),
   };

@@ -272,6 +272,24 @@ test('what an agent has put into a letter by order is told like the person’s o
   expect(await run('cat next > letter.docx', 'See you on Monday.')).toBeUndefined();
 });
 
+test('a day that an order has changed in the letters and in their script is not missed at the next order for another day', async () => {
+  const chat = openChat('auto');
+  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const run = async (line: string, ...lines: string[]) => {
+    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
+    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
+    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
+    return recordOf(answer.value).handWork;
+  };
+  const inAll = 'for name in *.docx; do cat next > "$name"; done';
+  await run('sh make.sh', 'Pay by 15 May.');
+  expect(await run(inAll, 'Pay by 22 May.')).toBeUndefined();
+  expect(await run('sh make.sh', 'Pay by 29 May.')).toBeUndefined();
+  expect(await run(inAll, 'Pay by 5 June.')).toBeUndefined();
+  expect(await run('sh make.sh', 'Pay by 29 May.')).toEqual([expect.stringContaining('Pay by 5 June.')]);
+});
+
 test('the person’s sentence is missed, too, once an agent has changed a word in it by a line that only finds the letter', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > "034 Bo.docx"\n');
