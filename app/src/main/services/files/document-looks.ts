@@ -49,6 +49,8 @@ export function addWords(found: Record<string, string>, looks: readonly string[]
 const STYLED_TABLE =
   /<tbl>\s*<tblPr>\s*<tblStyle w:val="(?!(?:Table ?Grid|Table ?Normal|Normal Table)")[\s\S]*?<\/tbl>/gi;
 const OF_STYLE = /<(?:b|i)(?:\s[^>]*)?\/>|<shd\s[^>]*themeFill[^>]*>/g;
+const COLOURED = /<(?:color|shd)\s[^>]*>/g;
+const coloursIn = (xml: string): string[] => xml.match(/\b[\dA-F]{6}\b/gi) ?? [];
 /** What stands there is filled in, worked out or leads somewhere. */
 const FIELD = /fldCharType="begin"[\s\S]*?fldCharType="end"/g;
 
@@ -63,12 +65,21 @@ function withStyleNames(part: string, styles: string): string {
   return part.replace(/(<(?:pStyle|tblStyle) w:val=")([^"]*)/g, (_, tag, id) => tag + (names.get(id) || id));
 }
 
+function withoutStyle(table: string, styles: string): string {
+  const name = valueIn(elements(table, 'tblStyle')[0]?.attributes ?? '', 'w:val');
+  const style = elements(styles, 'style').find(({ inner }) => inner.includes(`<name w:val="${name}"`));
+  const colours = new Set(coloursIn(style?.inner ?? ''));
+  return table
+    .replace(OF_STYLE, '')
+    .replace(COLOURED, (tag) => (coloursIn(tag).some((colour) => colours.has(colour)) ? '' : tag));
+}
+
 /** Of these parts of a letter: its text, its heads and feet. */
 export function letterLooks(parts: readonly string[], styles: string): Looks {
   const looks: Record<string, string> = {};
   const wordsIn = (xml: string) => textIn(xml.replace(/<(?:tab|br|cr)\b[^>]*>|<\/p>/g, '<t> </t>'));
   for (const part of parts) {
-    const xml = withStyleNames(part, styles).replace(STYLED_TABLE, (table) => table.replace(OF_STYLE, ''));
+    const xml = withStyleNames(part, styles).replace(STYLED_TABLE, (table) => withoutStyle(table, styles));
     for (const name of ['r', 'p', 'tc'])
       for (const { inner } of elements(xml, name)) {
         const [properties] = elements(inner, `${name}Pr`);
