@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { changedCells, changedCellsOfLong, changedInLetter, changedInSheets } from './changed-cells.ts';
+import { changeOf } from './document-change.ts';
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -90,6 +91,14 @@ test('of a letter the cells of its tables are told by their heads', () => {
   const headless = [letter, now].map((text) => text.replace('Wash', '')) as [string, string];
   expect(changedInLetter(...headless)).toEqual(changedInLetter(letter, now));
   expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (small, +1)']);
+});
+
+test('an amount with a blank that changes in a letter’s table is told once, and whole', () => {
+  const letter = 'Le 12 mai\nEspèce\tMontant\nSole\t32 884,66\nMerlu\t9 890,50';
+  const now = letter.replace('12', '13').replace('884,66', '885').replace('890,50', '891');
+  const inTables = changedInLetter(letter, now);
+  const { cells } = changeOf({ text: letter, looks: {} }, { text: now, looks: {} }, inTables);
+  expect(cells).toEqual(['12 mai → 13 mai', 'Montant: 32 884,66 → 32 885 (Sole, +1)']);
 });
 
 test('two rows with one name are told apart by what else stands in them', () => {

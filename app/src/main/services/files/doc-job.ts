@@ -228,9 +228,8 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
       };
     // Of a scan nobody can tell.
     const isRead = old.text.trim() && now.text.trim();
-    const found = changeOf(old, now);
-    const cells = [...(found.cells ?? []), ...changedInLetter(old.text, now.text)];
-    const change = isRead ? { change: { ...found, cells, ...ofBook } } : {};
+    const found = changeOf(old, now, changedInLetter(old.text, now.text));
+    const change = isRead ? { change: { ...found, ...ofBook } } : {};
     return {
       ok: true,
       text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,

@@ -182,17 +182,21 @@ const madeOf = ({ text, looks, places, cells = new Map() }: DocumentRead) => [
   ]),
 ];
 
-export function changeOf(old: DocumentRead, now: DocumentRead): DocumentChange {
+/** `inTables`: which cells of a letter's tables are others. */
+export function changeOf(old: DocumentRead, now: DocumentRead, inTables: readonly string[]): DocumentChange {
   const rows = changedLines(old.text, now.text);
   const [before, after] = [writtenLines(old.text), writtenLines(now.text)];
   const [looks, marked] = [
     [...lostLooks(old, now), ...lostOfSheets(old, now)],
     [...lostLooks(now, old), ...lostOfSheets(now, old)],
   ];
+  // The rows of a table are told by their columns, unless a single one has changed.
+  const isTold = (line: string) => inTables.length > 0 && line.includes('\t');
+  const [words, newWords] = [before, after].map((lines) => lines.filter((line) => !isTold(line)));
   const shown = rows && { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) };
   return {
     lost: { words: lostWords(before, after), things: lostThings(old.text, now.text), looks },
-    cells: otherWords(before, after),
+    cells: [...otherWords(words ?? [], newWords ?? [], inTables.length), ...inTables],
     isSame: shown?.go === '' && shown.come === '' && isDeepStrictEqual(madeOf(old), madeOf(now)),
     ...(shown && { rows: shown }),
   };

@@ -30,8 +30,8 @@ function othersIn(old: readonly string[], now: readonly string[]): string[] {
   return old.length === now.length && others.length * 2 <= old.length ? others : [];
 }
 
-/** "12 May → 15 May (3)". None where all changes are the same, as by most orders. */
-export function otherWords(old: readonly string[], now: readonly string[]): string[] {
+/** "12 May → 15 May (3)". None where all changes are the same, as by most orders. `beside`: how many others are told already. */
+export function otherWords(old: readonly string[], now: readonly string[], beside = 0): string[] {
   const counts = new Map<string, number>();
   // An empty line between two paragraphs would part each from its neighbours.
   const [lines = [], newLines = []] = [old, now].map((each) => each.filter((line) => line.trim()));
@@ -42,7 +42,7 @@ export function otherWords(old: readonly string[], now: readonly string[]): stri
     const [gone = '', come = ''] = other.split(' → ');
     return wordsOf(gone).length > wordsOf(come).length;
   });
-  if (counts.size < 2 && !isMore) return [];
+  if (counts.size + beside < 2 && !isMore) return [];
   const told = [...counts].map(([other, count]) => (count > 1 ? `${other} (${count})` : other));
   return told.length > TOLD_MAX ? [...told.slice(0, TOLD_MAX), `and ${told.length - TOLD_MAX} more`] : told;
 }
