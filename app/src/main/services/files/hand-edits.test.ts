@@ -83,6 +83,12 @@ test.each<[string, string, string, string]>([
   ],
   ['one with a date is taken out', LETTER.replace(`${PAY} `, ''), NEXT, `taken out: ${PAY}`],
   [
+    'other sentences take the place of one with a date',
+    LETTER.replace(PAY, 'No hurry with the money. See you soon.'),
+    NEXT,
+    `No hurry with the money. · See you soon.; taken out: ${PAY}`,
+  ],
+  [
     'a figure is typed over',
     LETTER.replace('80', '95'),
     LETTER,

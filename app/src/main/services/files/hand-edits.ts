@@ -203,8 +203,12 @@ function backIn([base, mine, next]: readonly [State, State, State]): (sentence: 
   const [old, now, then] = [base, mine, next].map(sentencesOf) as [Piece[], Piece[], Piece[]];
   const keyIn = ({ key }: Piece) => key;
   const come = without(then, [...now, ...old], keyIn);
-  const isLess = without(old, now, keyIn).length > without(now, old, keyIn).length;
-  return (sentence) => isLess && come.some(({ line }) => areAlike(sentence, line));
+  const theirs = without(now, old, keyIn);
+  const isLess = without(old, now, keyIn).length > theirs.length;
+  const isAmong = (lines: readonly Piece[], sentence: string) =>
+    lines.some(({ line }) => areAlike(sentence, line));
+  // Where they have only changed it, their own form of it is missed.
+  return (sentence) => (isLess || !isAmong(theirs, sentence)) && isAmong(come, sentence);
 }
 
 /** "If one of you is sick, ring or text us" is still theirs, and "If Ada is sick, ring or text us" the program's. */
