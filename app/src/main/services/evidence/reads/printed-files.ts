@@ -36,6 +36,9 @@ const asPrinted = (signs: string): string =>
     'latin1',
   ).toString();
 
+/** `diff old new`: "< Dear Ada", "> Dear Bo". */
+const COMPARES = /(?<![\w./-])diff\s/;
+
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
 
 // The files of a mask such as `src/*/*.go`, in the order in which the shell expands it.
@@ -222,7 +225,11 @@ export function shownPieces(
 ): (readonly [path: string, piece: string])[] {
   if (output.trim() === '') return [];
   const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
-  const texts = [output, ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : [])];
+  const texts = [
+    output,
+    ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : []),
+    ...(COMPARES.test(command) ? [output.replace(/^[<>] /gm, '')] : []),
+  ];
   const shown = texts.flatMap((text) => linesOf(text.replace(LINE_NUMBERS, '')));
   const printed = new Set(shown.map((line) => line.trimStart()));
   const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
