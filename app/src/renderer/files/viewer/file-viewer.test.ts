@@ -275,6 +275,16 @@ test('a page opens in the browser, also when it is too large for the viewer, whi
   pressEscape();
 });
 
+test('an old version that only another program shows is named as it is in its folder', async () => {
+  Object.assign(window, {
+    sundrel: { readFile: async () => ({ ok: true, kind: 'binary', note: 'no text' }) },
+  });
+  const name = '1798879053905_312_Ada.docx';
+  await openFileViewer({ path: `/data/edit-backups/replaced/${name}`, name, dir: false });
+  expect(last('.file-viewer').textContent).toContain(name);
+  pressEscape();
+});
+
 test('a viewer follows its own folder only; one at most is docked, and Escape closes the last touched', async () => {
   await open();
   const first = last('.file-viewer');

@@ -157,6 +157,8 @@ export async function openFileViewer(
   if (!view.ok) return tell(view.error);
   if (view.kind === 'binary') {
     tell(view.note);
+    // In its folder lie other old versions of the same name.
+    if (namesOldVersion(path)) body.append(el('p', 'viewer-note', path.replace(/.*\//, '')));
     return body.append(el('p', 'viewer-note', button('btn small', firstPress(reveal), t('mexport.reveal'))));
   }
   if (view.kind === 'image') {
