@@ -1263,7 +1263,9 @@ test('a sentence that the person has typed into an agent’s paragraph is missed
   writeFileSync(at('out.docx'), await docxWith(`We sold 1,234 trees. ${theirs}`));
   for (const text of ['We sold 1,200 trees.', 'We sold many trees.', 'Many trees went.', 'Trees went.'])
     expect(await write(`${text} ${theirs}`)).toEqual([]);
-  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual(['Trees went.']);
+  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([
+    'Trees went.; taken out: We sold 1,234 trees.',
+  ]);
   expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
   const longer = 'We sold 1,500 trees. Others sold more. So it goes.';
   expect(await write(longer, 'sh', 'make.sh')).toEqual([theirs]);
