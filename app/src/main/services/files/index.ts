@@ -51,7 +51,6 @@ export {
   isTable,
   isTypedKind,
   MADE_MAX_BYTES,
-  mayRunMacro,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
 export { misread, newForms } from './new-forms.ts';
@@ -96,7 +95,7 @@ export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { keptName, stampedName } from './safe-name.ts';
 export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './same-document.ts';
-export { macroFault } from './same-macros.ts';
+export { type Acting, actingIn, actsLike, isMacroKind, mayAct } from './same-macros.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
 export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export { hasColumns } from './table-text.ts';

@@ -2,27 +2,28 @@
 // such bytes, so a command may bring only the kinds that are looked at and never run, and their bytes have to be what the
 // name says. A document that its script never closed lacks its end.
 import { basename, extname } from 'node:path';
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
-import { orElse } from '../../core/attempt.ts';
 import { isImageBytes } from '../../core/img.ts';
-import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
 import { JUDGED_MAX_BYTES } from './text-file.ts';
 
 /** Of one command, or of the old ones in whose place they come. Each is held in memory while it is looked at. */
 export const MADE_MAX_BYTES = 128 * 1024 * 1024;
 
 const ZIP = ['PK\x03\x04', 'PK\x05\x06'] as const;
-/** What they begin and end with. Word and Excel keep macros only in files of other names. */
+/** What they begin and end with. */
 const DOCUMENTS: Readonly<Record<string, readonly [head: string, end: string]>> = {
   '.pdf': ['%PDF', '%%EOF'],
   '.docx': ZIP,
   '.xlsx': ZIP,
   '.pptx': ZIP,
+  // What runs in a document is looked at, too.
+  '.docm': ZIP,
+  '.xlsm': ZIP,
+  '.pptm': ZIP,
   // LibreOffice's own.
   '.odt': ZIP,
   '.ods': ZIP,
   '.odp': ZIP,
-  // What lies in it is looked at, too.
+  // So is what lies in an archive.
   '.zip': ZIP,
 };
 const SQLITE = /^53514c69746520666f726d6174/;
@@ -111,31 +112,4 @@ export function isMadeFile(path: string, bytes: Buffer): boolean {
   const [head, end] = DOCUMENTS[ext] ?? [];
   if (!head || !end) return isImageBytes(bytes, ext);
   return bytes.toString('latin1', 0, head.length) === head && bytes.subarray(-END_BYTES).includes(end);
-}
-
-/** What a macro lies in, and what can call one that the program brings along. */
-const MACRO_PART = /^(?:Basic|Scripts)\//;
-const CALLING_PART = /(?:^|\/)(?:content|styles)\.xml$/;
-const MACRO_CALL = /vnd\.sun\.star\.script:|href\s*=\s*["']\s*macro:|macro-name\s*=/i;
-/** LibreOffice also opens parts in rare encodings, in which a call has other bytes. No program writes them so. */
-const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|\?mso-|[!\w])/i;
-
-/** Nothing for a part in which a call would stand in other signs. */
-export const plainXml = (part = ''): string | undefined =>
-  IN_UTF8.test(part) ? withXmlSigns(part) : undefined;
-
-/** LibreOffice keeps macros in files of the usual names, and opens them under Word's, too. What can't be read may hold one. */
-export function mayRunMacro(path: string, bytes: Buffer): boolean {
-  if (!isOfficeKind(path) || !isZip(bytes)) return false;
-  const calls = (part?: string) => {
-    const text = plainXml(part);
-    return text === undefined || MACRO_CALL.test(text);
-  };
-  const runs = ({ name, read }: ZipEntry) =>
-    MACRO_PART.test(name) || (CALLING_PART.test(name) && calls(read(MADE_MAX_BYTES)?.toString()));
-  return orElse(() => {
-    const entries = [...zipEntries(bytes)];
-    const isOwn = /\.od[tsp]$/i.test(path) || entries.some(({ name }) => name === 'content.xml');
-    return isOwn && entries.some(runs);
-  }, true);
 }

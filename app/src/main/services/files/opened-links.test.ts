@@ -16,6 +16,11 @@ test.each<[string, Record<string, string>, number]>([
   ['one of the firm', template('file:///\\\\srv01\\letters\\bill.dotx'), 0],
   ['a field that starts a program', fields(' DDE', 'AUTO cmd.exe "/c calc"'), 1],
   ['the number of the page', fields(' PAGE '), 0],
+  [
+    'macros under a name that promises none',
+    { 'word/_rels/document.xml.rels': '<Relationship Type="a/vbaProject" Target="notes.bin"/>' },
+    1,
+  ],
   ['a table that starts one', { 'content.xml': '<office:dde-source office:dde-application="cmd"/>' }, 1],
 ])('a document with %s', async (_, parts, found) => {
   expect(openedLinks(await odfWith(parts))).toHaveLength(found);

@@ -1,10 +1,17 @@
 // What Word, Excel and LibreOffice load or start as soon as somebody opens a document: a template from the internet, which may
-// bring macros, and another program (DDE).
+// bring macros, and another program (DDE). LibreOffice also runs Word's and Excel's macros in files of the usual names.
 import { basename } from 'node:path';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
-import { MADE_MAX_BYTES, plainXml } from './made-file.ts';
+import { MADE_MAX_BYTES } from './made-file.ts';
+
+/** LibreOffice also opens parts in rare encodings, in which a call has other bytes. No program writes them so. */
+const IN_UTF8 = /^\ufeff?\s*<(?:\?xml(?![^>]*encoding\s*=\s*["'](?!utf-8|(?:us-)?ascii))|\?mso-|[!\w])/i;
+
+/** Nothing for a part in which a call would stand in other signs. */
+export const plainXml = (part = ''): string | undefined =>
+  IN_UTF8.test(part) ? withXmlSigns(part) : undefined;
 
 const LINK = /<(?:\w+:)?Relationship\s[^<]*/g;
 /** Many a firm has its templates on a server of its own, whose name has no dot. */
@@ -47,6 +54,7 @@ export function openedLinks(document: Buffer): readonly string[] {
       linked.has(basename(name)) || (name.endsWith('.xml') && !/^(?:xl|customXml)\//.test(name));
     const found = [
       ...targets(/\/attachedTemplate["']/).filter((target) => ON_INTERNET.test(target)),
+      ...targets(/\/vbaProject["']/).map(() => 'macros'),
       ...entries.filter(mayStart).flatMap((entry) => ddeIn(textOf(entry))),
     ];
     return [...found, ...hidden];

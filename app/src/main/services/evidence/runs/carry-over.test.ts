@@ -24,24 +24,26 @@ test('a long table that the person saves while the one of the script is looked t
   expect(found).toMatchObject({ code: 'TASK_WORKCOPY_SOURCE_CHANGED', files: ['a.csv'] });
 });
 
-test('a workbook with macros comes back where they are as they were, and else says what is wrong with them', async () => {
+test('a workbook brings only macros that lie in the project, as a new one does that is made from another', async () => {
   const [project, folder] = [tempFolder(), tempFolder()];
-  const write = async (place: string, hours: string, macros: Record<string, string>) =>
-    writeFileSync(
-      join(place, 'wages.xlsm'),
-      await odfWith({ 'xl/sheet1.xml': `<a>${hours}</a>`, ...macros }),
-    );
+  const write = async (place: string, name: string, hours: string, parts: Record<string, string>) =>
+    writeFileSync(join(place, name), await odfWith({ 'xl/sheet1.xml': `<a>${hours}</a>`, ...parts }));
   const macros = { 'xl/vbaProject.bin': 'Sub Save()' };
+  const others = { 'xl/vbaProject.bin': 'Sub Shell()' };
   const none = { deleted: [], remoded: [], special: [], dropped: [], emptyFolders: [] };
-  const carried = () =>
-    carryOver({
-      ...{ ...none, project, folder, files: ['wages.xlsm'] },
+  const carried = async (name: string, parts: Record<string, string>) => {
+    await write(folder, name, '9', parts);
+    return carryOver({
+      ...{ ...none, project, folder, files: [name] },
       alive() {},
       isOvertaken: async () => false,
     });
-  await write(project, '8', macros);
-  await write(folder, '9', macros);
-  expect(await carried()).toMatchObject({ changes: [{ relative: 'wages.xlsm', operation: 'edit_file' }] });
-  await write(folder, '9', {});
-  expect(await carried()).toMatchObject({ files: [expect.stringContaining('wages.xlsm (has lost macros')] });
+  };
+  await write(project, 'wages.xlsm', '8', macros);
+  const comes = (operation: string) => ({ changes: [expect.objectContaining({ operation })] });
+  const fault = (why: string) => ({ files: [expect.stringContaining(why)] });
+  expect(await carried('wages.xlsm', macros)).toMatchObject(comes('edit_file'));
+  expect(await carried('wages.xlsm', {})).toMatchObject(fault('wages.xlsm (has lost macros'));
+  expect(await carried('may.xlsm', macros)).toMatchObject(comes('create_file'));
+  expect(await carried('may.xlsm', others)).toMatchObject(fault('may.xlsm (brings a macro'));
 });

@@ -13,7 +13,6 @@ import {
   isDatabase,
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
-  macroFault,
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
@@ -207,7 +206,7 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written,
       // A text is judged by its words.
       if (!isOfSameKind(relative, movedFrom) && !isText(readPlainFile(path))) {
         const found = await contentIn(path, state.size, alive);
-        if ('why' in found || (await known.faultInZip(path))) turned.push(relative);
+        if ('why' in found || (await known.faultIn(path, join(project, relative)))) turned.push(relative);
       }
       const { mode } = state;
       moves.push({
@@ -335,11 +334,7 @@ async function changeOf(
   const isRecoded =
     'content' in found && !found.made && before && isData(path) && !isText(readPlainFile(target));
   if (isRecoded) found = await dataIn(path, state.size, written.alive);
-  if ('why' in found && before && Math.max(state.size, before.size) <= MADE_MAX_BYTES) {
-    const why = macroFault(relative, readPlainFile(target), readPlainFile(path));
-    if (why !== undefined) found = why ? { why } : asMade(path, readPlainFile(path));
-  }
-  const fault = 'why' in found ? undefined : await known.faultInZip(path);
+  const fault = 'why' in found ? undefined : await known.faultIn(path, target);
   if (fault) found = { why: fault };
   // A long text holds no key by now, and is too much to be judged by its words. A page is long by its photos.
   const isLong = 'content' in found && !found.made && state.size > JUDGED_MAX_BYTES && !isPage(relative);

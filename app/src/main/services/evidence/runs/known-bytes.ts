@@ -6,6 +6,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../../core/zip-entries.ts';
+import { type Acting, actingIn, actsLike, isMacroKind, MADE_MAX_BYTES, mayAct } from '../../files/index.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
@@ -112,6 +113,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
   let sizing: Promise<Map<number, string[]>> | undefined;
   let archives: Promise<string[]> | undefined;
   const namesIn = new Map<string, ReadonlySet<string>>();
+  const acting = new Map<string, Acting | undefined>();
   /** One archive at a time: together they may be larger than the memory. */
   let opened: { readonly zip: string; readonly entries: readonly Entry[] } | undefined;
 
@@ -167,22 +169,54 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     return (await hasKeyWithin(bytes, alive)) ? 'holds a key: leave it out' : undefined;
   }
 
+  async function actingOf(file: string): Promise<Acting | undefined> {
+    const isSmall = ((await fileState(file))?.size ?? Infinity) <= MADE_MAX_BYTES;
+    return isSmall ? actingIn(file, readPlainFile(file)) : undefined;
+  }
+
+  /** Nothing may run or be loaded that no file here has, but a new letter is made from the firm's own. */
+  async function faultInDocument(path: string, target: string): Promise<string | undefined> {
+    const now = await actingOf(path);
+    if (!now) return 'damaged: does the script close it?';
+    const isPlain = now.macros.size + now.others.size === 0;
+    if (isPlain && !isMacroKind(path)) return undefined;
+    for (const file of [target, ...(await files())]) {
+      if (!isOfSameKind(file, path)) continue;
+      await breathe();
+      alive();
+      if (!acting.has(file)) acting.set(file, await actingOf(file));
+      const old = acting.get(file);
+      if (old && actsLike(now, old))
+        return now.macros.size < old.macros.size
+          ? 'has lost macros, which openpyxl keeps with load_workbook(…, keep_vba=True)'
+          : undefined;
+    }
+    return isPlain
+      ? 'has no macros: such a file needs another name, as .xlsx'
+      : `brings a macro, a template from the internet or the start of a program (DDE) that no ${extname(path)} here has`;
+  }
+
+  /** It is there to be sent on, so no secret may go along. */
+  async function faultInZip(path: string): Promise<string | undefined> {
+    const entries = entriesOf(readPlainFile(path));
+    if (!entries) return 'a damaged archive';
+    const namesakes = new Map<string, string[]>(entries.map(({ name }) => [basename(name), []]));
+    for (const file of [...(await files()), ...written.map((name) => join(folder, name))])
+      namesakes.get(basename(file))?.push(file);
+    for (const entry of entries) {
+      await breathe();
+      alive();
+      const fault = await faultOf(entry, namesakes.get(basename(entry.name)) ?? []);
+      if (fault) return `${entry.name} in it ${fault}`;
+    }
+    return undefined;
+  }
+
   return {
-    /** Why a ZIP can't come into the project. It is there to be sent on, so no secret may go along. */
-    async faultInZip(path: string): Promise<string | undefined> {
-      if (!isZipName(path)) return undefined;
-      const entries = entriesOf(readPlainFile(path));
-      if (!entries) return 'a damaged archive';
-      const namesakes = new Map<string, string[]>(entries.map(({ name }) => [basename(name), []]));
-      for (const file of [...(await files()), ...written.map((name) => join(folder, name))])
-        namesakes.get(basename(file))?.push(file);
-      for (const entry of entries) {
-        await breathe();
-        alive();
-        const fault = await faultOf(entry, namesakes.get(basename(entry.name)) ?? []);
-        if (fault) return `${entry.name} in it ${fault}`;
-      }
-      return undefined;
+    /** Why an archive or a document can't come into the place `target`. */
+    async faultIn(path: string, target: string): Promise<string | undefined> {
+      if (isZipName(path)) return faultInZip(path);
+      return mayAct(path) ? faultInDocument(path, target) : undefined;
     },
 
     async isCopy(path: string, size: number): Promise<boolean> {

@@ -10,12 +10,9 @@ import {
   isMadeFile,
   isMadeKind,
   isNotebook,
-  isOfficeKind,
   isStudioPage,
   isTooLong,
   MADE_MAX_BYTES,
-  mayRunMacro,
-  openedLinks,
   textMaxBytes,
 } from '../../files/index.ts';
 import { withPlainSigns } from '../../files/text-file.ts';
@@ -71,12 +68,7 @@ export async function contentIn(path: string, size: number, alive: () => void): 
   const bytes = readPlainFile(path);
   if (!isMadeFile(path, bytes))
     return { why: `no whole ${extname(path).slice(1).toUpperCase()} file: does the script close it?` };
-  if (mayRunMacro(path, bytes)) return { why: 'holds a macro' };
-  return isOfficeKind(path) && openedLinks(bytes).length > 0
-    ? {
-        why: 'loads a template from the internet or starts a program (DDE) when it is opened: leave that out',
-      }
-    : asMade(path, bytes);
+  return asMade(path, bytes);
 }
 
 /** Nothing for a text, and for what does more than to be looked at. */
