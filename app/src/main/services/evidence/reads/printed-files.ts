@@ -36,7 +36,7 @@ const asPrinted = (signs: string): string =>
     'latin1',
   ).toString();
 
-/** `diff old new`: "< Dear Ada", "> Dear Bo". */
+/** `diff old new`: "< Dear Ada", "> Dear Bo". With `-u`: "-Dear Ada", "+Dear Bo". */
 const COMPARES = /(?<![\w./-])diff\s/;
 
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
@@ -228,7 +228,7 @@ export function shownPieces(
   const texts = [
     output,
     ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : []),
-    ...(COMPARES.test(command) ? [output.replace(/^[<>] /gm, '')] : []),
+    ...(COMPARES.test(command) ? [output.replace(/^(?:[<>] |[-+ ])/gm, '')] : []),
   ];
   const shown = texts.flatMap((text) => linesOf(text.replace(LINE_NUMBERS, '')));
   const printed = new Set(shown.map((line) => line.trimStart()));

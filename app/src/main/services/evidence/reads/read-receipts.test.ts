@@ -61,6 +61,11 @@ test.each([
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
   ['cat -A stops.txt; grep -rn Nord .', ['stops.txt'], { 'stops.txt': '\tSüd\t5 €\nNord $\n' }],
   ['diff old.md new.md || true', ['new.md~', 'old.md~'], { 'old.md': 'Dear\nAda\n', 'new.md': 'Dear\nBo\n' }],
+  [
+    'diff -u old.md new.md || true',
+    ['new.md', 'old.md'],
+    { 'old.md': 'Dear\nAda\n', 'new.md': 'Dear\nBo\n' },
+  ],
 ])('the real output of `%s` proves %j', (line, reads, files: Record<string, string> = TREE) => {
   const root = projectFolder(files);
   const map = createReadMap();

@@ -188,12 +188,12 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
       const old = acting.get(file);
       if (old && actsLike(now, old))
         return now.macros.size < old.macros.size
-          ? 'has lost macros, which openpyxl keeps with load_workbook(…, keep_vba=True)'
+          ? 'has lost macros, which openpyxl keeps where load_workbook is told keep_vba=True'
           : undefined;
     }
     return isPlain
       ? 'has no macros: such a file needs another name, as .xlsx'
-      : `brings a macro, a template from the internet or the start of a program (DDE) that no ${extname(path)} here has`;
+      : `brings a macro, a DDE link or a template from the internet that no ${extname(path)} here has`;
   }
 
   /** It is there to be sent on, so no secret may go along. */

@@ -43,6 +43,7 @@ export interface Content {
   readonly made?: MadeFile;
 }
 export interface Unfit {
+  /** It stands in brackets behind the file's name, so it has none itself. */
   readonly why: string;
 }
 export const TOO_LARGE = `over ${MADE_MAX_BYTES / 2 ** 20} MiB`;
