@@ -350,6 +350,7 @@ test.each([
   ['Take that sentence out, and what would 15,000 cost me a month?', 'take that sentence out'],
   ['Could it be “Bakery”, in blue?', 'could it be "Bakery", in  blue'],
   ['Is it long? (Then cut it)', 'Then cut it'],
+  ['What if Ann pays late, and could she be on the list?', 'could she be on the list'],
   ['Сколько их?\nИ подвал покрась', 'И подвал покрась'],
 ])('%j orders something by the words %j', (message, words) => {
   expect(isOrderIn(message, words)).toBe(true);
@@ -377,6 +378,9 @@ test.each([
   ['If I delete the old rows, what happens?', 'delete the old rows'],
   ['Что будет, если удалить старые строки?', 'удалить старые строки'],
   ['Do you think we should delete them?', 'delete them'],
+  ['Am I allowed to delete the old letters?', 'delete the old letters'],
+  ['Why did you delete the old rows?', 'delete the old rows'],
+  ['Ի՞նչ կլինի, եթե ջնջեմ հին տողերը։', 'ջնջեմ հին տողերը'],
 ])('%j orders nothing by the words %j', (message, words) => {
   expect(isOrderIn(message, words)).toBe(false);
 });

@@ -144,9 +144,6 @@ const QUOTED_PARTS = /(?<=[.!?։…])\s+|\n|[,;]\s+(?=(?:and|but|also|и|а|но
 export const isOrderIn = (message: string, quotation: string): boolean =>
   quotation.split(QUOTED_PARTS, MOST_PARTS).some((part) => mayOrder(message, part));
 
-/** "What happens when I delete it?" doesn't order that. */
-const SUPPOSES = /(?<!\p{L})(?:(?:if|when) (?:i|we)|если|եթե) $/iu;
-
 /** Not the dot in `old.md`. */
 const CLAUSE_END = /[,;:.!?։](?=\s)|\n/u;
 const SENTENCE_END = /(?<=[.!?։])\s|\n/u;
@@ -160,14 +157,16 @@ function mayOrder(message: string, quotation: string): boolean {
   const words = new RegExp(`(?<![\\p{L}\\d])${quoted.join('[^\\p{L}\\d]+')}(?![\\p{L}\\d])`, 'iu');
   const at = quoted.length > 0 ? said.search(words) : -1;
   if (at < 0) return false;
-  const before = said.slice(0, at).split(CLAUSE_END).at(-1) ?? '';
+  const begun = said.slice(0, at).split(SENTENCE_END).at(-1) ?? '';
+  const before = begun.split(CLAUSE_END).at(-1) ?? '';
   const [rest = ''] = said.slice(at).split(SENTENCE_END, 1);
   const clause = `${before}${rest}`.trim().replace(SMALL_WORDS, '');
   const asksToKnow = /[?？՞]/u.test(clause) && ASKS_TO_KNOW.test(clause.replaceAll('՞', ''));
-  const isSupposed = /[?？՞]/u.test(rest) && SUPPOSES.test(before);
+  // "Am I allowed to delete it?" says nothing by its last words alone.
+  const isPiece = /[?？՞]/u.test(begun + rest) && clause.length > rest.trim().length;
   return (
     !asksToKnow &&
-    !isSupposed &&
+    !isPiece &&
     clause.search(FORBIDS) !== 0 &&
     !wordsOf(before).some((word) => NEGATIONS.has(word))
   );
