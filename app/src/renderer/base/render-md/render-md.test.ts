@@ -37,10 +37,12 @@ test.each([
   ],
   [
     '    npm test\n\n    ```\n    ls\n    ```',
-    '<pre class="code-block"><code>npm test</code></pre><pre class="code-block"><code>ls</code></pre>',
+    '<pre class="code-block"><code>npm test</code></pre><pre class="code-block prose"><code>ls</code></pre>',
   ],
   ['    Dear Anna,\n\n    — Иду!', '<p>Dear Anna,</p><p>— Иду!</p>'],
-  ['````\n```\n````\nx', '<pre class="code-block"><code>```</code></pre><p>x</p>'],
+  ['````\n```\n````\nx', '<pre class="code-block prose"><code>```</code></pre><p>x</p>'],
+  ['```text\nDear Anna, …', '<pre class="code-block prose"><code>Dear Anna, …</code></pre>'],
+  ['```\nAnna    12', '<pre class="code-block"><code>Anna    12</code></pre>'],
   ['2 * 3 * 4, a*b*c, my__var__x', '<p>2 * 3 * 4, a*b*c, my__var__x</p>'],
   ['**a *b* c** и *d*', '<p><strong>a <em>b</em> c</strong> и <em>d</em></p>'],
   [
