@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ProjectGitState } from '../../shared/channels/git.ts';
 import { t } from '../base/i18n.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
@@ -195,4 +195,18 @@ test('once a version is saved, nobody reads any more that it was not', async () 
     warnings.push(all('.toast-warn').length);
   }
   expect(warnings).toEqual([1, 0]);
+});
+
+test('a pasted message of several lines keeps them, with its first line as the title', async () => {
+  document.body.replaceChildren();
+  const gitCommit = vi.fn(async () => ({ ok: true }));
+  const gitStatus = async () => ({ ok: true, isRepo: true, count: 1 });
+  Object.assign(window, { sundrel: { gitStatus, gitCommit, gitStatusAll: async () => ({ ok: false }) } });
+  const done = saveVersion({ dir: '/a', name: 'a' }, document.body);
+  await expect.poll(() => all('.save-version textarea').length).toBe(1);
+  const field = all('.save-version textarea')[0] as HTMLTextAreaElement;
+  field.value = 'Gift wrapping\n- 3.50 each\n- not for bottles\n';
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+  await done;
+  expect(gitCommit).toHaveBeenCalledWith('Gift wrapping\n\n- 3.50 each\n- not for bottles', '/a');
 });

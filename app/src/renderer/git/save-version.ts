@@ -3,7 +3,7 @@ import { button } from '../base/buttons.ts';
 import { openDialog } from '../base/dialog.ts';
 import { el } from '../base/el.ts';
 import { t, uiLocale } from '../base/i18n.ts';
-import { textField } from '../base/setting-row.ts';
+import { textArea } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { dropWarnings, flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
@@ -28,11 +28,16 @@ function askForWords(text: string, before: string, trigger: HTMLElement): Promis
       words = input.value.trim();
       dialog.close();
     };
-    const { field, input } = textField(t('versions.descLabel'), t('versions.descLabel'), save);
+    const { field, input } = textArea(t('versions.descLabel'), t('versions.descLabel'), 1);
     input.value = before;
+    input.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      event.preventDefault();
+      save();
+    });
     const dialog = openDialog({
       title: t('versions.saveVersion'),
-      className: 'confirm',
+      className: 'confirm save-version',
       body: [el('p', '', text), field],
       foot: [
         button('btn', () => dialog.close(), t('common.cancel')),
@@ -43,6 +48,13 @@ function askForWords(text: string, before: string, trigger: HTMLElement): Promis
       onClose: () => resolve(words),
     });
   });
+}
+
+/** Several lines are a finished message for the project's history. Git takes all above an empty line as its title. */
+function messageFrom(words: string): string {
+  if (words.includes('\n')) return words.replace(/\s*\n/, '\n\n');
+  const stamp = new Date().toLocaleString(uiLocale());
+  return t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
 }
 
 export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
@@ -58,10 +70,8 @@ export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLEl
   const place = branch && !OWN_BRANCHES.includes(branch) ? ` ${t('versions.saveBranch', { branch })}` : '';
   const words = await askForWords(question + place, refusedWords.get(dir) ?? '', trigger);
   if (words === undefined) return;
-  const stamp = new Date().toLocaleString(uiLocale());
-  const message = t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
   // A first version with much data takes its time.
-  const saving = ask(() => sundrel().gitCommit(message, dir));
+  const saving = ask(() => sundrel().gitCommit(messageFrom(words), dir));
   const saved = await toastWhile(t('common.saving'), saving);
   refusedWords.set(dir, saved.ok ? '' : words);
   if (!saved.ok) return tellFailure('versions.saveFailed', saved.error);
