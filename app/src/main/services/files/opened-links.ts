@@ -1,5 +1,5 @@
-// What Word, Excel and LibreOffice load or start as soon as somebody opens a document: a template from the internet, which may
-// bring macros, and another program (DDE). LibreOffice also runs Word's and Excel's macros in files of the usual names.
+// What Word, Excel and LibreOffice load or start as soon as somebody opens a document: a template or an object from the internet,
+// which may bring macros, and another program (DDE). LibreOffice also runs Word's and Excel's macros in files of the usual names.
 import { basename } from 'node:path';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -15,7 +15,7 @@ export const plainXml = (part = ''): string | undefined =>
 
 const LINK = /<(?:\w+:)?Relationship\s[^<]*/g;
 /** Many a firm has its templates on a server of its own, whose name has no dot. */
-const ON_INTERNET = /^\s*(?:https?:|(?:file:)?[\\/]{2,}[^\\/]*[.@][^\\/]*[\\/])/i;
+const ON_INTERNET = /^\s*(?:(?!file:)[a-z][\w+.-]+:|(?:file:)?[\\/]{2,}[^\\/]*[.@][^\\/]*[\\/])/i;
 const DDE_LINK = /<(?:\w+:)?(?:ddeLink|dde-source|dde-connection-decl)\b[^<]*/g;
 /** Word saves a field in several pieces. */
 const FIELD_START = /fldCharType\s*=\s*["']begin|<(?:\w+:)?fldSimple\b/;
@@ -44,16 +44,18 @@ export function openedLinks(document: Buffer): readonly string[] {
   return orElse(() => {
     const entries = [...zipEntries(document)];
     const links = entries
-      .filter(({ name }) => name.endsWith('.rels'))
+      .filter(({ name }) => /\.rels$/i.test(name))
       .flatMap((entry) => textOf(entry).match(LINK) ?? [])
       .map(withXmlSigns);
     const targets = (type: RegExp) => links.filter((link) => type.test(link)).map(targetOf);
     const linked = new Set(targets(/\/externalLink["']/).map((target) => basename(target)));
     // The sheets of a workbook are long, and hold no such link. Other programs keep what they like in `customXml`.
     const mayStart = ({ name }: ZipEntry) =>
-      linked.has(basename(name)) || (name.endsWith('.xml') && !/^(?:xl|customXml)\//.test(name));
+      linked.has(basename(name)) || (/\.xml$/i.test(name) && !/^(?:xl|customXml)\//.test(name));
     const found = [
-      ...targets(/\/attachedTemplate["']/).filter((target) => ON_INTERNET.test(target)),
+      ...targets(/\/(?:attachedTemplate|oleObject|frame|subDocument)["']/).filter((target) =>
+        ON_INTERNET.test(target),
+      ),
       ...targets(/\/vbaProject["']/).map(() => 'macros'),
       ...entries.filter(mayStart).flatMap((entry) => ddeIn(textOf(entry))),
     ];
