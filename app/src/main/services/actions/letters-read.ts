@@ -18,7 +18,7 @@ const READ_MAX = 10;
 const inTurn = fewAtOnce(4);
 
 /** Of these also pictures and looks are compared. */
-const TELLS_ALL = /\.(?:docx|xlsx)$/i;
+const TELLS_ALL = /\.(?:doc|xls)[mx]$/i;
 
 /** No agent has made these, but a run of the person's own script, and nobody has saved them since. */
 function leftByRun(changes: readonly CopyChange[]): Set<CopyChange> {
@@ -61,7 +61,7 @@ async function formulasOfNewBooks(turn: FileTurn, changes: readonly CopyChange[]
     ({ path, operation, made }) =>
       made &&
       !made.isGone &&
-      /\.xlsx$/i.test(path) &&
+      /\.xls[mx]$/i.test(path) &&
       (operation === 'create_file' || isOwnFile(turn.made, path)),
   );
   const read = books.slice(0, READ_MAX).map(async (change) => {
@@ -86,7 +86,7 @@ export async function withLettersRead(
     !outputKind && !isSame && !/\.pdf$/i.test(path) && !isOwnFile(turn.made, path);
   const isOwn = (change: CopyChange) => isByLine(change) && TELLS_ALL.test(change.path);
   // A program that adds rows moves none of the formulas that they have put there.
-  const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xlsx|ods)$/i.test(path);
+  const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xls[mx]|ods)$/i.test(path);
   const mayLeave = (change: CopyChange) =>
     (isOwn(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
   const shown = letters.filter((change) => turn.isWatched() || isByLine(change) || mayMove(change));

@@ -146,7 +146,8 @@ test('of a document that an agent opens nothing is left out, and an Excel file i
   const content =
     '# Prices & days\nFlour\t\tPaid on\n\nRye fine\t421.4\t2026-12-31\t2026-12-31 18:00\t0.082\t12345678901234567\t=B3>1\n(Row 900:)\n9\n\n# Notes\nTRUE';
   const book = await xlsxWith(BOOK);
-  expect(await extract('book.xlsx', book, doesItsJob, whole)).toEqual({ ok: true, content });
+  for (const name of ['book.xlsx', 'with macros.xlsm'])
+    expect(await extract(name, book, doesItsJob, whole)).toEqual({ ok: true, content });
   expect(await extract('book.xlsx', book)).toEqual(refusal('badFormat'));
   expect(await extract('false.xlsx', await xlsxWith({}), doesItsJob, whole)).toEqual(
     refusal('corrupt', 'XLSX.'),

@@ -42,6 +42,12 @@ type Outcome =
   | { readonly text: string; readonly change?: DocumentChange; readonly work?: HandWork }
   | { readonly reason: string };
 
+/** With macros in it, it reads like any other. */
+const kindOf = (path: string): string =>
+  extname(path)
+    .toLowerCase()
+    .replace(/^(\.(?:doc|ppt|xls))m$/, '$1x');
+
 export const hasPlacedText = (ext: string): boolean => PLACED_DOC_EXT.includes(ext);
 export const isDocExt = (ext: string): boolean => ATTACH_DOC_EXT.includes(ext) || DOC_UNSUPPORTED.has(ext);
 
@@ -92,7 +98,7 @@ export async function extractDocText(
   fp: string,
   { isWhole = false, timeoutMs = DOC_PARSE_TIMEOUT_MS, oldPath = '' } = {},
 ): Promise<{ readonly ok: true; readonly content: string; readonly change?: DocumentChange } | Refusal> {
-  const ext = extname(fp).toLowerCase();
+  const ext = kindOf(fp);
   const refuse = (key: string): Refusal => ({
     ok: false,
     error: t(key, { fmt: `${ext.slice(1).toUpperCase()}.`, mb: DOC_MAX_BYTES / 1024 / 1024 }),
@@ -140,7 +146,7 @@ export async function documentWork(
   earlier: readonly HandEdit[],
 ): Promise<HandWork | undefined> {
   if (!readers) return undefined;
-  const ext = extname(name).toLowerCase();
+  const ext = kindOf(name);
   const job = { fp, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath, ...(basePath && { basePath }), earlier };
   const outcome = await extractInWorker(readers, job, COMPARE_TIMEOUT_MS).catch(() => undefined);
   return outcome && 'work' in outcome ? outcome.work : undefined;

@@ -95,7 +95,7 @@ export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { keptName, stampedName } from './safe-name.ts';
 export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './same-document.ts';
-export { type Acting, actingIn, actsLike, isMacroKind, mayAct } from './same-macros.ts';
+export { type Acting, actingIn, actsLike, isMacroKind } from './same-macros.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
 export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
 export { hasColumns } from './table-text.ts';

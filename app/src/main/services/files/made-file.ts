@@ -60,7 +60,7 @@ const KINDS = new Set([...Object.keys({ ...DOCUMENTS, ...HEADS }), '.png', '.jpg
 export const isMadeKind = (path: string): boolean => KINDS.has(extname(path).toLowerCase());
 
 /** Letters, bills and tables for people. */
-export const isOfficeKind = (path: string): boolean => /\.(?:docx|pdf|pptx|xlsx|od[tsp])$/i.test(path);
+export const isOfficeKind = (path: string): boolean => /\.(?:pdf|(?:doc|ppt|xls)[mx]|od[tsp])$/i.test(path);
 
 /** What a script or an application notes in it, its next run counts on. */
 export const isDatabase = (path: string): boolean => HEADS[extname(path).toLowerCase()] === SQLITE;

@@ -3,12 +3,11 @@
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
 import { isZip, type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
-import { isOfficeKind, MADE_MAX_BYTES } from './made-file.ts';
+import { MADE_MAX_BYTES } from './made-file.ts';
 import { openedLinks, plainXml } from './opened-links.ts';
 
 /** Office opens them only with macros in them. */
 export const isMacroKind = (path: string): boolean => /\.(?:xls|doc|ppt)m$/i.test(path);
-export const mayAct = (path: string): boolean => isMacroKind(path) || isOfficeKind(path);
 
 const MACRO_PART = /(?:^|\/)(?:Basic|Scripts|macrosheets)\/|vba\w*\.(?:bin|xml)/i;
 /** Whatever else may run lies in parts of its own, too. */

@@ -11,7 +11,7 @@ import { runGit } from './run-git.ts';
 const signed = (sign: string, lines: string): string => inPersonsWords(lines).replace(/^(?=.)/gm, sign);
 
 const BINARY = /^Binary files (.*) differ$/gm;
-const DOCUMENTS = /\.(?:docx|xlsx|pptx|pdf|od[tsp])"?(?: and |$)/i;
+const DOCUMENTS = /\.(?:(?:doc|ppt|xls)[mx]|pdf|od[tsp])"?(?: and |$)/i;
 
 /** In place of git's word on the files that have no text. `words`: what `documentDiff` has found in the one that is shown. */
 export const withDocuments = (diff: string, words?: string): string =>

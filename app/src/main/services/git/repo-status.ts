@@ -36,7 +36,7 @@ const FOLDERS_MAX = 100;
 export const FOLDER_MAX_FILES = 100;
 const STATUS = ['-c', 'core.quotepath=false', 'status', '--porcelain', '--branch', '--ahead-behind'];
 /** To git any two letters in Word are nearly the same: only an unchanged one has surely moved. */
-const MOVED_DOCUMENT = /^.?R.* -> .*\.(?:docx|pptx|xlsx|od[tsp])"?$/im;
+const MOVED_DOCUMENT = /^.?R.* -> .*\.(?:(?:doc|ppt|xls)[mx]|od[tsp])"?$/im;
 
 export async function statusOf(dir: string, run: GitRunner = runGit): Promise<RepoStatus> {
   if (!dir) return { isRepo: false, count: 0, ahead: 0 };

@@ -6,7 +6,14 @@ import { orElse } from '../../../core/attempt.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isSecretFile, isSurelySecret, readPlainFile, redactSecrets } from '../../../core/safe/index.ts';
 import { isZip, zipEntries } from '../../../core/zip-entries.ts';
-import { type Acting, actingIn, actsLike, isMacroKind, MADE_MAX_BYTES, mayAct } from '../../files/index.ts';
+import {
+  type Acting,
+  actingIn,
+  actsLike,
+  isMacroKind,
+  isOfficeKind,
+  MADE_MAX_BYTES,
+} from '../../files/index.ts';
 import { isCode } from '../project/project-snapshot-facts.ts';
 import { CLONE_BYTES_MAX, fileState, haveSameBytes, inBatches, projectFiles } from './project-files.ts';
 
@@ -216,7 +223,7 @@ export function knownBytes({ project, folder, files: written, attached = [], ali
     /** Why an archive or a document can't come into the place `target`. */
     async faultIn(path: string, target: string): Promise<string | undefined> {
       if (isZipName(path)) return faultInZip(path);
-      return mayAct(path) ? faultInDocument(path, target) : undefined;
+      return isOfficeKind(path) ? faultInDocument(path, target) : undefined;
     },
 
     async isCopy(path: string, size: number): Promise<boolean> {
