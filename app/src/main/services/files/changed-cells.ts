@@ -1,10 +1,10 @@
 // Which cells of a table are others now in the rows that were there before. A program that reads days, prices or letters with
 // accents in its own way changes far more of them than was ordered, and only the agent knows what was.
 import { breathe } from '../../core/breathe.ts';
-import { nameOf } from './cell-names.ts';
+import { columnName } from './cell-names.ts';
 import { without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { NAMES } from './sheet-text.ts';
+import { NAMES } from './named-cells.ts';
 import { tableText } from './table-text.ts';
 import { readableText, withPlainSigns } from './text-file.ts';
 
@@ -218,7 +218,7 @@ function rowsOfSheet(sheet: Rows): Rows {
   const filled = rows.map((row) => row.filter(Boolean).length);
   const widest = filled.reduce((most, count) => Math.max(most, count), 0);
   const [head = [], ...others] = rows.slice(filled.findIndex((count) => count * 2 > widest));
-  return [head.map((name, column) => name || nameOf(column + 1)), ...others];
+  return [head.map((name, column) => name || columnName(column)), ...others];
 }
 
 /** The same of a workbook, and the sheets that are gone: "Prices!Name: Zoë → Zoe (165)". */

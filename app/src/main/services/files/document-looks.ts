@@ -19,6 +19,10 @@ export interface DocumentRead {
   readonly cells?: ReadonlyMap<string, readonly (readonly string[])[]>;
 }
 
+/** A scan stays without text, also where somebody has commented on it. */
+export const withAside = (text: string, aside: string): string =>
+  text.trim() && aside ? `${text}\n\n${aside}` : text;
+
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
 const NAMES: Readonly<Record<string, string>> = { b: 'Bold', i: 'Italic', u: 'Underlined', strike: 'Struck' };
 /** By these a line is a heading, or a point of a list. */

@@ -1,7 +1,7 @@
 // The cells of a LibreOffice list, told as those of an Excel workbook are.
+import { byDistance } from './cell-names.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { eachElement, elements, valueIn } from './office-xml.ts';
-import { byDistance } from './sheet-text.ts';
 
 /** Equal neighbours are written once. More of them go to the end of the sheet. */
 const REPEATED_MAX = 1000;
@@ -27,7 +27,7 @@ export function odsCells(xml: string): NonNullable<DocumentRead['cells']> {
       for (const { attributes, inner: content } of elements(inner, '(?:covered-)?table-cell')) {
         const formula = valueIn(attributes, 'table:formula');
         const value = valueIn(attributes, 'office:value') || content.replace(/<[^>]*>/g, ' ').trim();
-        const typed = formula ? byDistance(asInExcel(formula), cells.length, number) : value;
+        const typed = formula ? byDistance(asInExcel(formula), number, cells.length) : value;
         const count = Math.min(countOf(attributes, 'columns'), REPEATED_MAX);
         cells.push(...Array<string>(count).fill(typed));
       }

@@ -1,7 +1,32 @@
-// What the readers of Word and Excel files have in common: their parts, which are XML, and the pictures that these show.
+// What the readers of Word, Excel and LibreOffice files have in common: their parts, which are XML, and the pictures that these
+// show.
 import { posix } from 'node:path';
-import type JSZip from 'jszip';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { zipEntries } from '../../core/zip-entries.ts';
+
+/** No text can be longer. Who reads so much is ended before. */
+const PART_MAX_BYTES = 2 ** 29 - 24;
+
+/** Throws for what is no such file. */
+export function officeFile(bytes: Buffer) {
+  const entries = new Map(Array.from(zipEntries(bytes), (entry) => [entry.name, entry]));
+  const read = new Map<string, string>();
+  /** One part as it stands there. Empty where there is none. */
+  const written = (path: string): string => entries.get(path)?.read(PART_MAX_BYTES)?.toString() ?? '';
+  return {
+    written,
+    /** The XML of one part. Some programs put a prefix before each name. */
+    part(path: string): string {
+      const xml = read.get(path) ?? written(path).replace(/<(\/?)\w+:(?=\w)/g, '<$1');
+      read.set(path, xml);
+      return xml;
+    },
+    named: (form: RegExp): string[] => [...entries.keys()].filter((name) => form.test(name)),
+    sizeOf: (path: string): number => entries.get(path)?.size ?? 0,
+  };
+}
+
+export type OfficeFile = ReturnType<typeof officeFile>;
 
 /** A list may have a million cells, and each is asked for the same few names. */
 const forms = new Map<string, RegExp>();
@@ -26,18 +51,19 @@ export const textIn = (xml: string): string =>
     .map(({ inner }) => withXmlSigns(inner))
     .join('');
 
-/** The XML of one part of the file. Some programs put a prefix before each name. */
-export const partOf = async (zip: JSZip, path: string): Promise<string> =>
-  ((await zip.file(path)?.async('string')) ?? '').replace(/<(\/?)\w+:(?=\w)/g, '<$1');
-
 /** The parts that belong to this one. */
-export async function partsUnder(zip: JSZip, path: string) {
+export function partsUnder(file: OfficeFile, path: string) {
   const { dir, base } = posix.parse(path);
-  return elements(await partOf(zip, `${dir}/_rels/${base}.rels`), 'Relationship').map(({ attributes }) => ({
-    id: valueIn(attributes, 'Id'),
-    kind: posix.basename(valueIn(attributes, 'Type')),
-    path: posix.resolve('/', dir, valueIn(attributes, 'Target')).slice(1),
-  }));
+  return elements(file.part(`${dir}/_rels/${base}.rels`), 'Relationship').map(({ attributes }) => {
+    const target = valueIn(attributes, 'Target');
+    return {
+      id: valueIn(attributes, 'Id'),
+      kind: posix.basename(valueIn(attributes, 'Type')),
+      path: posix.resolve('/', dir, target).slice(1),
+      /** As it is written there: a link leads elsewhere. */
+      target,
+    };
+  });
 }
 
 /** By these a part names what it shows in its place. */
@@ -53,27 +79,23 @@ const shapeLines = (xml: string): string[] =>
       return name ? `(Shape, ${withXmlSigns(name)})` : '(Shape)';
     });
 
-export async function pictureLine(zip: JSZip, path: string): Promise<string> {
-  const { length = 0 } = (await zip.file(path)?.async('uint8array')) ?? {};
-  return `(Picture, ${(length / 1024).toFixed(1)} KB)`;
-}
+export const pictureLine = (file: OfficeFile, path: string): string =>
+  `(Picture, ${(file.sizeOf(path) / 1024).toFixed(1)} KB)`;
 
 /**
  * A line for each picture, so that the lines of two states tell that one went or took another's place, though nobody reads
  * what it shows. A chart's figures stand in its cells. Only what these parts still show counts: a program that takes a
  * picture out of a letter may leave its file there.
  */
-export async function pictureLines(zip: JSZip, holders: readonly string[]): Promise<string[]> {
-  const lines = holders.map(async (holder) => {
-    const under = new Map((await partsUnder(zip, holder)).map((part) => [part.id, part]));
+export const pictureLines = (file: OfficeFile, holders: readonly string[]): string[] =>
+  holders.flatMap((holder) => {
+    const under = new Map(partsUnder(file, holder).map((part) => [part.id, part]));
     // Word writes some pictures twice, the second time for old programs.
-    const xml = (await partOf(zip, holder)).replace(/<Fallback>[\s\S]*?<\/Fallback>/g, '');
-    const shown = [...xml.matchAll(SHOWS)].map(async ([, id = '']) => {
+    const xml = file.part(holder).replace(/<Fallback>[\s\S]*?<\/Fallback>/g, '');
+    const shown = [...xml.matchAll(SHOWS)].flatMap(([, id = '']) => {
       const { kind = '', path = '' } = under.get(id) ?? {};
       if (/^chart(?:Ex)?$/.test(kind)) return '(Chart)';
-      return kind === 'image' ? pictureLine(zip, path) : [];
+      return kind === 'image' ? pictureLine(file, path) : [];
     });
-    return [...(await Promise.all(shown)).flat(), ...shapeLines(xml)];
+    return [...shown, ...shapeLines(xml)];
   });
-  return (await Promise.all(lines)).flat();
-}

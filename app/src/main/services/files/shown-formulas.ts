@@ -1,9 +1,7 @@
 // Formulas that stand in an Excel file as a person reads them in its window, in their own language. A file holds them otherwise,
 // and whoever opens it sees an error in their place.
-
-import { nameOf } from './cell-names.ts';
+import { byName, columnName } from './cell-names.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { written } from './stale-formulas.ts';
 
 /** Words of the formula, the names of its sheets and fixed lists, in which a semicolon parts the rows. */
 const PARTS_APART = /"[^"]*"|'(?:[^']|'')*'|\{[^{}]*\}/g;
@@ -28,7 +26,7 @@ export const shownFormulas = ({ cells: sheets }: DocumentRead): string[] =>
     rows.flatMap((cells = [], row) =>
       cells.flatMap((cell, column) => {
         if (!cell.startsWith('=') || !isAsShown(cell)) return [];
-        return `${name}!${nameOf(column + 1)}${row} ${written(cell, row, column)} is written as in a window`;
+        return `${name}!${columnName(column)}${row} ${byName(cell, row, column)} is written as in a window`;
       }),
     ),
   );

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { extractOdf } from './other-documents.ts';
-import { extractXlsx } from './sheet-text.ts';
+import { extractOdf } from './read-odf.ts';
+import { extractXlsx } from './read-xlsx.ts';
 import { staleFormulas } from './stale-formulas.ts';
 import { odfWith, xlsxWith } from './testing/documents.ts';
 

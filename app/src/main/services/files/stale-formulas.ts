@@ -1,10 +1,10 @@
 // Formulas of a workbook that have stayed as they were while rows or columns came, went or moved. An office program changes them
 // with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Numbers
 // that are written as text are told here, too, since no sum counts them.
-import { columnOf, nameOf } from './cell-names.ts';
+import { byName, columnName, columnOf } from './cell-names.ts';
 import { placesNow } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { NAMES } from './sheet-text.ts';
+import { NAMES } from './named-cells.ts';
 
 type Rows = readonly (readonly string[] | undefined)[];
 
@@ -14,14 +14,6 @@ const CELLS =
 const isFormula = (cell = ''): boolean => cell.startsWith('=');
 /** Or a day, which is one, too. */
 const isNumber = (cell = ''): boolean => /^-?\d[-+\d.:E ]*$/.test(cell);
-
-/** As it stands in its cell: there it names others by their places, and here by how far away they are. */
-export const written = (formula: string, row: number, column: number): string =>
-  formula.replace(
-    /\[(\$?)(-?\d+),(\$?)(-?\d+)\]/g,
-    (_, holdsColumn, across, holdsRow, down) =>
-      `${holdsColumn}${nameOf(Number(across) + (holdsColumn ? 1 : column + 1))}${holdsRow}${Number(down) + (holdsRow ? 0 : row)}`,
-  );
 
 /** What a row or a column says, whatever its formulas work out. */
 const wordsOf = (line: readonly string[] = []): string =>
@@ -40,7 +32,7 @@ interface Lines {
 }
 
 const nameIn = ({ isOfRows }: Lines, line: number): string =>
-  isOfRows ? `row ${line}` : `column ${nameOf(line + 1)}`;
+  isOfRows ? `row ${line}` : `column ${columnName(line)}`;
 
 function linesOf(old: Rows, now: Rows, isOfRows: boolean): Lines {
   const places = placesNow(Array.from(old, wordsOf), Array.from(now, wordsOf));
@@ -122,10 +114,10 @@ const copiedFormulas = (name: string, { rows }: Sheet): string[] =>
     cells.flatMap((cell, column) => {
       const above = rows.now[row - 1]?.[column] ?? '';
       if (rows.before.has(row) || !isFormula(cell) || cell === above) return [];
-      const formula = written(cell, row, column);
+      const formula = byName(cell, row, column);
       const countsOwnRow = new RegExp(`[A-Z]\\$?${row - 1}(?!\\d)`).test(formula);
-      return countsOwnRow && formula === written(above, row - 1, column)
-        ? `${name}!${nameOf(column + 1)}${row} ${formula} leaves out row ${row}`
+      return countsOwnRow && formula === byName(above, row - 1, column)
+        ? `${name}!${columnName(column)}${row} ${formula} leaves out row ${row}`
         : [];
     }),
   );
@@ -142,7 +134,7 @@ const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
       if (headOf(rows.old, oldColumn) !== headOf(rows.now, column)) return [];
       const old = rows.old[rows.before.get(row) ?? -1]?.[oldColumn ?? -1];
       return isNumber(old || rows.now[row - 1]?.[column])
-        ? `${name}!${nameOf(column + 1)}${row} is text: ${cell.slice(1)}`
+        ? `${name}!${columnName(column)}${row} is text: ${cell.slice(1)}`
         : [];
     }),
   );
@@ -180,10 +172,10 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
       cells.flatMap((cell, column) => {
         const [place, at] = [rows.places[row], columns ? columns.places[column] : column];
         if (!isFormula(cell) || place === undefined || at === undefined) return [];
-        const formula = written(cell, row, column);
-        if (written(rows.now[place]?.[at] ?? '', place, at) !== formula) return [];
+        const formula = byName(cell, row, column);
+        if (byName(rows.now[place]?.[at] ?? '', place, at) !== formula) return [];
         const other = otherIn(formula, name, row, column);
-        const label = name === NAMES ? cells[0] : `${name}!${nameOf(at + 1)}${place}`;
+        const label = name === NAMES ? cells[0] : `${name}!${columnName(at)}${place}`;
         return other ? `${label} ${formula} ${other}` : [];
       }),
     ),

@@ -1,19 +1,10 @@
-// The words of slides and of LibreOffice's own documents.
-import JSZip from 'jszip';
+// The words of LibreOffice's own letters, lists and slides.
 import type { DocumentRead } from './document-looks.ts';
 import { odfLooks } from './odf-looks.ts';
 import { odsCells } from './ods-cells.ts';
-import { elements, partOf, pictureLine, pictureLines, textIn } from './office-xml.ts';
-import type { Reading } from './sheet-text.ts';
+import { elements, type OfficeFile, officeFile, pictureLine } from './office-xml.ts';
+import type { Reading } from './read-xlsx.ts';
 import { pageText } from './typed-text.ts';
-
-export async function extractPptx(bytes: Buffer): Promise<DocumentRead> {
-  const zip = await JSZip.loadAsync(bytes);
-  const slides = zip.file(/^ppt\/slides\/slide\d+\.xml$/).map(({ name }) => name);
-  const parts = await Promise.all(slides.map((slide) => partOf(zip, slide)));
-  const lines = parts.flatMap((xml) => elements(xml, 'p').map(({ inner }) => textIn(inner)));
-  return { text: [...lines, ...(await pictureLines(zip, slides))].join('\n'), looks: {} };
-}
 
 /** Where only people's work counts a formula stands as such: what it works out is nobody's. */
 const FORMULA = /(<table-cell\s[^>]*formula="[^"=]*(=[^"]*)"[^>]*>)[\s\S]*?(?=<\/table-cell>)/g;
@@ -37,17 +28,15 @@ function commentIn(_: string, inner: string): string {
 }
 
 const SHOWN = /<(?:image|object)\s[^>]*xlink:href="(?:\.\/)?((?:Pictures\/|Object )[^"]*)"/g;
-async function shownIn(zip: JSZip, xml: string): Promise<string[]> {
-  const lines = [...xml.matchAll(SHOWN)].map(async ([, path = '']) => {
-    if (path.startsWith('Pictures/')) return pictureLine(zip, path);
-    return (await partOf(zip, `${path}/content.xml`)).includes('<chart') ? '(Chart)' : [];
+const shownIn = (file: OfficeFile, xml: string): string[] =>
+  [...xml.matchAll(SHOWN)].flatMap(([, path = '']) => {
+    if (path.startsWith('Pictures/')) return pictureLine(file, path);
+    return file.part(`${path}/content.xml`).includes('<chart') ? '(Chart)' : [];
   });
-  return (await Promise.all(lines)).flat();
-}
 
 /** `header` or `footer`. Left pages and the first one may have their own. */
-async function aroundPages(zip: JSZip, name: string): Promise<string> {
-  const found = elements(await partOf(zip, 'styles.xml'), `${name}(?:-left|-first)?`);
+function aroundPages(file: OfficeFile, name: string): string {
+  const found = elements(file.part('styles.xml'), `${name}(?:-left|-first)?`);
   return [...new Set(found.map(({ inner }) => inner))].join('');
 }
 
@@ -65,9 +54,9 @@ const tidied = (text: string): string =>
     .join('\n')
     .replace(/\n{3,}/g, '\n\n');
 
-export async function extractOdf(bytes: Buffer, { isForHands = false }: Reading): Promise<DocumentRead> {
-  const zip = await JSZip.loadAsync(bytes);
-  const xml = (await partOf(zip, 'content.xml')).replace(COMMENT, commentIn);
+export function extractOdf(bytes: Buffer, { isForHands = false }: Reading): DocumentRead {
+  const file = officeFile(bytes);
+  const xml = file.part('content.xml').replace(COMMENT, commentIn);
   const body = withRepeated(xml.slice(xml.indexOf('<body')));
   const isBook = body.includes('<spreadsheet');
   const cells = isForHands
@@ -78,12 +67,10 @@ export async function extractOdf(bytes: Buffer, { isForHands = false }: Reading)
         )
         .replace(SHEET, (table, name) => (isBook ? `<p># ${name}</p>` : table));
   // Those of a sheet only name it, and number the pages.
-  const [head, foot] = isBook
-    ? []
-    : await Promise.all([aroundPages(zip, 'header'), aroundPages(zip, 'footer')]);
+  const [head, foot] = isBook ? [] : ['header', 'footer'].map((name) => aroundPages(file, name));
   const text = pageText([head, cells, foot].join('').replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' '));
   return {
-    text: [isForHands ? text : tidied(text), ...(await shownIn(zip, [head, xml, foot].join('')))].join('\n'),
+    text: [isForHands ? text : tidied(text), ...shownIn(file, [head, xml, foot].join(''))].join('\n'),
     looks: odfLooks(xml),
     ...(isBook && { cells: odsCells(xml) }),
   };

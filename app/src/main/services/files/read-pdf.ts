@@ -1,0 +1,42 @@
+import { commentLine, onOneLine } from './beside-cells.ts';
+import { type DocumentRead, withAside } from './document-looks.ts';
+
+/**
+ * All kinds of notes and marks, as the PDF reader numbers them. A link (2) only repeats what stands on the page, and a note's
+ * window (16) the note.
+ */
+const PDF_COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 17]);
+
+interface PdfComment {
+  readonly pageIndex: number;
+  readonly contentsObj?: { readonly str: string };
+  readonly titleObj?: { readonly str: string };
+}
+
+interface PdfField {
+  readonly name: string;
+  /** `Off`: the box has no tick. */
+  readonly value?: unknown;
+  readonly password?: boolean;
+}
+
+/** The words of its pages, and below them what people have noted there or filled in. */
+export async function extractPdf(bytes: Buffer): Promise<DocumentRead> {
+  const { extractText, getDocumentProxy } = await import('unpdf');
+  const pdf = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 });
+  const text = (await extractText(pdf)).text.join('\n\n');
+  const comments = (await pdf.getAnnotationsByType(PDF_COMMENTS, new Set())) as PdfComment[];
+  const fields = Object.values((await pdf.getFieldObjects()) ?? {}).flat() as PdfField[];
+  const aside = [
+    ...comments
+      .sort((one, other) => one.pageIndex - other.pageIndex)
+      .flatMap(({ pageIndex, contentsObj, titleObj }) =>
+        contentsObj?.str ? commentLine(`page ${pageIndex + 1}`, contentsObj.str, titleObj?.str) : [],
+      ),
+    ...fields.flatMap(({ name, value, password }) =>
+      value && value !== 'Off' && !password ? `(Field ${name}:) ${onOneLine(String(value))}` : [],
+    ),
+  ];
+  // Each button of a choice tells which one is chosen.
+  return { text: withAside(text, [...new Set(aside)].join('\n')), looks: {} };
+}
