@@ -133,6 +133,7 @@ test('one body has one form under any name and layout; a long file gives only it
     own: [],
     exported: [],
     bodies: [],
+    values: [],
     scope: 'MODULE',
     imports: ['./b.js'],
     packages: ['lib'],

@@ -1,4 +1,4 @@
-import type { Identifier, Scanner, SourceFile, Statement } from '@typescript/typescript6';
+import type { Expression, Identifier, Scanner, SourceFile, Statement } from '@typescript/typescript6';
 import { parseSource, sourceParser } from '../../../core/source-parser.ts';
 import { namedModules } from '../../task-policy/source-references.ts';
 import { declarationsOf, exportsOf, hasModuleMarker, isRelative } from './top-level.ts';
@@ -11,6 +11,8 @@ interface FileDeclarations {
   readonly exported: readonly string[];
   /** Whole definitions. `form` is the body's tokens without the definition's name: one body under two names has one form. */
   readonly bodies: readonly { readonly name: string; readonly line: number; readonly form: string }[];
+  /** Where constants stand that hold no function. */
+  readonly values: readonly { readonly line: number; readonly endLine: number }[];
   readonly scope: 'MODULE' | 'GLOBAL';
   /** The relative modules that the file names, as written. */
   readonly imports: readonly string[];
@@ -36,13 +38,11 @@ export function declarationFacts(
   };
   // A long file still counts as a consumer.
   if (tree.text.length > SNAPSHOT_MAX_CHARS)
-    return { own: [], exported: [], bodies: [], scope: 'MODULE', ...named };
+    return { own: [], exported: [], bodies: [], values: [], scope: 'MODULE', ...named };
 
   const { statements } = tree;
-  const placeOf = (name: Identifier) => ({
-    name: name.text,
-    line: tree.getLineAndCharacterOfPosition(name.getStart(tree)).line + 1,
-  });
+  const lineAt = (position: number) => tree.getLineAndCharacterOfPosition(position).line + 1;
+  const placeOf = (name: Identifier) => ({ name: name.text, line: lineAt(name.getStart(tree)) });
   const own = statements
     .flatMap(declarationsOf)
     .filter(({ role }) => role === 'OWN')
@@ -51,13 +51,25 @@ export function declarationFacts(
     .flatMap((statement) => bodiesOf(statement, tree))
     .filter(({ body }) => significantCount(body) >= bodyMinLines)
     .map(({ name, body }) => ({ ...placeOf(name), form: tokenForm(body) }));
+  const values = statements
+    .filter(holdsValues)
+    .map((statement) => ({ line: lineAt(statement.getStart(tree)), endLine: lineAt(statement.end) }));
   if (!statements.some(hasModuleMarker))
-    return { own, exported: own.map(({ name }) => name), bodies, scope: 'GLOBAL', ...named };
+    return { own, exported: own.map(({ name }) => name), bodies, values, scope: 'GLOBAL', ...named };
   // What a folder's index passes on is declared in the file that it names.
   const exported = statements
     .flatMap((statement) => (passesOn(statement) ? [] : (exportsOf(statement, tree) ?? [])))
     .filter((name) => IDENTIFIER.test(name));
-  return { own, exported, bodies, scope: 'MODULE', ...named };
+  return { own, exported, bodies, values, scope: 'MODULE', ...named };
+}
+
+function holdsValues(statement: Statement): boolean {
+  const ts = sourceParser();
+  const isCode = (held: Expression) => ts.isFunctionLike(held) || ts.isClassExpression(held);
+  return (
+    ts.isVariableStatement(statement) &&
+    !statement.declarationList.declarations.some(({ initializer }) => initializer && isCode(initializer))
+  );
 }
 
 function passesOn(statement: Statement): boolean {

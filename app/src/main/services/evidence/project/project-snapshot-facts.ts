@@ -103,9 +103,16 @@ function documentFacts(real: string, text: string): FileFacts {
   };
 }
 
+const TEST_NAME = /[._-](?:test|spec)\.\w+$/i;
+
 function codeFacts(real: string, text: string): FileFacts {
-  const runs = windowsOf(significantLines(text.split('\n'), kindOf(real)), CODE_RUN);
   const declared = declarationFacts(real, text, CODE_RUN);
+  // Each test states its own examples, and many are about the same customer.
+  const examples = (TEST_NAME.test(real) && declared?.values) || [];
+  const isExample = ({ line }: { line: number }) =>
+    examples.some((value) => line >= value.line && line <= value.endLine);
+  const lines = significantLines(text.split('\n'), kindOf(real)).filter((each) => !isExample(each));
+  const runs = windowsOf(lines, CODE_RUN);
   if (!declared) return { ...NO_FACTS, runs };
   return {
     ...NO_FACTS,
@@ -113,7 +120,9 @@ function codeFacts(real: string, text: string): FileFacts {
     scope: declared.scope,
     own: declared.own.map(({ name, line }) => ({ name: detached(name), line })),
     exported: declared.exported.map(detached),
-    bodies: declared.bodies.map(({ name, line, form }) => ({ name: detached(name), line, key: keyOf(form) })),
+    bodies: declared.bodies
+      .filter((body) => !isExample(body))
+      .map(({ name, line, form }) => ({ name: detached(name), line, key: keyOf(form) })),
     imports: [
       ...new Set(declared.imports.map((written) => detached(resolve(dirname(real), written)))),
       ...declared.packages.map(shared),

@@ -259,6 +259,21 @@ test('old twins that are renamed one after the other are no new ones, copied lin
   expect([setUp('callRef'), 'other();\n'].map(overlaps)).toEqual([0, 1]);
 });
 
+test('two tests may have the same example, but not the same helper', () => {
+  const customer = `const customer = {\n${[1, 2, 3, 4, 5, 6, 7, 8].map((n) => `line${n}: 'Main Street ${n}',\n`).join('')}};\n`;
+  const { at } = enabledProject({
+    'orders/a.test.ts': customer + longFunction('help'),
+    'orders/a.ts': customer,
+  });
+  const found = (name: string, text: string) => {
+    const { secondDefinitions = [], overlaps = [] } = duplicateFacts(at(name), null, text) ?? {};
+    return [...secondDefinitions, ...overlaps].map(({ path }) => relOfPath(path));
+  };
+  expect(found('mails/b.test.ts', customer)).toEqual([]);
+  expect(found('mails/b.ts', customer)).toEqual(['orders/a.ts']);
+  expect(found('mails/b.test.ts', longFunction('help'))).toEqual(['orders/a.test.ts']);
+});
+
 test('a rule number defined twice is proven, shared prose is a candidate, and the word names both', () => {
   const { at } = enabledProject({
     'rules.md': '\nR1: one',
