@@ -11,7 +11,7 @@ import { filesToChange } from '../../task-policy/untasked-run.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell } from './task-autonomy.ts';
-import type { Deed } from './tried-files.ts';
+import { type Deed, ORDERS_DELETION } from './tried-files.ts';
 
 /** Some are told with the reason: "data/till.csv (too large)". */
 export const namesIn = (files: unknown): string[] =>
@@ -58,7 +58,9 @@ export function leftOutChanges(
   const isMeant = (path: string) => isThere(path) && line.includes(basename(path));
 
   function noteUnmade(path: string, deed: Deed = 'created'): void {
-    const isMissed = isMeant(path) || !isBeside(path);
+    // A build clears its folder, and a script its own helpers.
+    const isCleaning = deed === 'deleted' && !ORDERS_DELETION.test(`${source.text}\n${line}`);
+    const isMissed = isMeant(path) || !(isCleaning || isBeside(path));
     noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
     if (!isMissed) tried.noteBeside(path, 'CLAIMED');
     else tried.note(deed, path, true);

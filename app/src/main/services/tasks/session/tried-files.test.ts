@@ -267,6 +267,22 @@ test('data that a script changed without a plan are told by name, also after a p
 });
 
 test.each([
+  ['Run the release and say if all is green.', []],
+  ['Run the release, it removes the old pages.', ['Not deleted: dist/old.js']],
+])('what a script clears away without a plan is told only to who wants that: %s', async (order, lines) => {
+  const { startTurn, at, root, person } = openChat('ask');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'dist/\n');
+  mkdirSync(at('dist'));
+  writeFileSync(at('dist/old.js'), 'old();');
+  writeFileSync(at('release.sh'), 'rm dist/old.js');
+  const turn = startTurn(order, { commandTools: true });
+  person.reactions.push({ option: 0 });
+  await turn.call('command', { executable: 'sh', argv: ['release.sh'], cwd: root });
+  expect(statusLine(turn)).toEqual(lines);
+});
+
+test.each([
   ['Make the title green.', 'It is green, and the tests pass.', []],
   ['Make the title green.', 'The new page is built.', ['Not changed: apps/web/dist']],
   ['Собери приложение, пожалуйста.', 'Готово.', ['Not changed: apps/web/dist']],

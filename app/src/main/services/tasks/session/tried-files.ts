@@ -68,7 +68,7 @@ export function firstNames(root: string, paths: readonly string[]): string {
 
 const SPEAKS_OF_BUILD =
   /(?<!\p{L})(?:(?:re)?buil[dt]|deploy|upload|(?:пере)?соб(?:ер|ра)|сборк|выклад|կառուց|հավաք|վերբեռն)/iu;
-const ORDERS_DELETION =
+export const ORDERS_DELETION =
   /(?<!\p{L})(?:delet|remov|clear|clean|discard|удал|убер|убра|очист|стер|сотр|ջնջ|հեռաց|մաքր)/iu;
 /** With that line the person has what the libraries lack. */
 const GIVES_INSTALL = /\b(?:npm|pnpm|yarn|bun) (?:add|ci|i|install|link)\b/;
