@@ -337,13 +337,19 @@ test('a folder that an answer names by its path opens at a press, once it is the
 });
 
 test('a script whose name has a blank is a link where the project has it, and a command is none', async () => {
-  projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
-  Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
-  const entries = ['parent letters.py', 'sum.py'].map((name) => ({ name, path: `/p/${name}`, dir: false }));
-  bridge({ listDir: async (path: string) => ({ ok: path === '/p', entries }) });
-  addBotText(page.feed, 'Run `parent letters.py`, or `python3 sum.py`, but no `old letters.py`');
-  await expect.poll(() => texts('.md-file-name')).toEqual(['parent letters.py']);
-  expect(texts('.answer code')).toEqual(['python3 sum.py', 'old letters.py']);
+  const paths = ['/p/parent letters.py', '/p/old/fee list.py', '/p/old/sum.py'];
+  const resolveFile = async (asked: string) => {
+    const path = paths.find((each) => each.endsWith(`/${asked.replace(/.*\//, '')}`));
+    return path ? { ok: true, path, moved: path !== `/p/${asked}` } : { ok: false, reason: 'notFound' };
+  };
+  bridge({ resolveFile });
+  addBotText(
+    page.feed,
+    '`parent letters.py:3`, `old/fee list.py`, `fee list.py`, `cat old/sum.py`, `my sum.py`',
+  );
+  const names = ['parent letters.py', 'fee list.py', 'fee list.py'];
+  await expect.poll(() => texts('.md-file-name')).toEqual(names);
+  expect(texts('.answer code')).toEqual(['cat old/sum.py', 'my sum.py']);
 });
 
 test("of several files with the name, a chip opens the one in its own chat's studio", async () => {

@@ -1,15 +1,18 @@
 // The documents, pages and pictures that an answer names, as cards under it. A card shows only once its file is found.
+import { fileRef } from '../../shared/file-ref.ts';
 import { nameAmong, namesOldVersion } from '../../shared/telling-name.ts';
 import { headOf } from '../../shared/utils-text.ts';
 import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { fileName } from '../base/file-names.ts';
+import { fileChipFrom } from '../base/render-md/file-chips.ts';
+import { escapeHtml } from '../base/render-md/markup.ts';
 import { plainMd } from '../base/set-md.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
 import { type FileTarget, fileTargetFrom, findFile, homeOf, openChipFile } from './file-chip-open.ts';
-import { linkFolders, linkTitledFiles } from './folder-links.ts';
+import { linkFolders } from './folder-links.ts';
 import { tellApartInProject } from './names-apart.ts';
 
 const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
@@ -44,6 +47,18 @@ function tellApart(chips: readonly HTMLElement[]): void {
   }
 }
 
+/** `parent letters.py` may well be a command, unless the project has a file of that name. */
+async function linkTitledFiles(answer: HTMLElement): Promise<void> {
+  for (const mark of answer.querySelectorAll<HTMLElement>('code:not(pre code, .md-file)')) {
+    const text = mark.textContent.trim();
+    const [file, target] = [fileRef(text, true), fileTargetFrom(text)];
+    if (!file || !target || !/\s/.test(target.path)) continue;
+    const { real } = await findFile(target, mark);
+    if (endsIn(real, target.path) && mark.isConnected)
+      mark.outerHTML = fileChipFrom(escapeHtml(text), escapeHtml(file.name), file.ext, file.lines);
+  }
+}
+
 export function addFileCards(bubble: HTMLElement): void {
   const answer = bubble.querySelector<HTMLElement>('.answer');
   if (!answer || bubble.querySelector('.file-cards')) return;
@@ -53,7 +68,7 @@ export function addFileCards(bubble: HTMLElement): void {
   setTimeout(() => {
     void tellApartInProject(answer);
     void linkFolders(answer, homeOf(answer));
-    void linkTitledFiles(answer, homeOf(answer));
+    void linkTitledFiles(answer);
   }, AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));

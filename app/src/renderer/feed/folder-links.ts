@@ -1,8 +1,5 @@
 // "They are all in [letters 2026](old/letters%202026)": a folder that an answer names by its path opens at a press.
-import { fileRef } from '../../shared/file-ref.ts';
 import { icon } from '../base/el.ts';
-import { fileChipFrom } from '../base/render-md/file-chips.ts';
-import { escapeHtml } from '../base/render-md/markup.ts';
 import { showInFolder } from '../base/show-in-folder.ts';
 import { sundrel } from '../base/sundrel.ts';
 
@@ -32,21 +29,6 @@ export async function linkFolders(answer: HTMLElement, home = ''): Promise<void>
     mark.setAttribute('role', 'link');
     mark.tabIndex = 0;
     mark.prepend(icon('folder'));
-  }
-}
-
-/** `parent letters.py` may well be a command, unless the project has a file of that name. */
-export async function linkTitledFiles(answer: HTMLElement, home = ''): Promise<void> {
-  const marks = [...answer.querySelectorAll<HTMLElement>('code:not(pre code, .md-file)')].filter(
-    ({ textContent }) => /^[^/\\]+\s[^/\\]+$/.test(textContent.trim()) && fileRef(textContent.trim(), true),
-  );
-  if (!home || marks.length === 0) return;
-  const names = new Set(((await entriesOf(home)) ?? []).flatMap(({ name, dir }) => (dir ? [] : name)));
-  for (const mark of marks) {
-    const name = mark.textContent.trim();
-    const { ext = '' } = fileRef(name, true) ?? {};
-    if (names.has(name) && mark.isConnected)
-      mark.outerHTML = fileChipFrom(escapeHtml(name), escapeHtml(name), ext, '');
   }
 }
 
