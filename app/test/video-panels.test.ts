@@ -49,6 +49,15 @@ function panelHands(page: Page) {
   };
 }
 
+/** Runs in the page. Such a microphone opens, and then gives not even silence. */
+async function sleepingMicrophone(): Promise<void> {
+  const asleep = new AudioContext();
+  await asleep.suspend();
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  navigator.mediaDevices.getUserMedia = async (wanted) =>
+    wanted?.audio ? asleep.createMediaStreamDestination().stream : open(wanted);
+}
+
 test('a film is gathered, tuned, ordered, built and exported, and is there again after a crash', async () => {
   const folder = tempFolder();
   const [project, data] = [join(folder, "Bob's film"), join(folder, 'data')];
@@ -266,16 +275,21 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await expect.poll(order).toBe('done');
   await tile().nth(6).waitFor();
 
-  // The camera's recording joins the film however soon it is stopped, and subtitles are laid under their clip.
-  await hands.click('ruler', 3.6);
-  await hands.button('rec').click();
-  await hands.choose(/^Camera/);
-  await page.locator('.vid-shoot-label').waitFor();
-  await hands.button('rec').click();
-  // If it doesn't come, the window has said why.
-  const takeOrWords = async () => saved().clips.length === 3 || (await page.evaluate(() => window.toasts));
-  await expect.poll(takeOrWords, { timeout: 240_000 }).toBe(true);
-  await undo();
+  // The camera's recording joins the film however soon it is stopped, also with a headset that sleeps, and subtitles are
+  // laid under their clip.
+  for (const microphone of ['awake', 'asleep']) {
+    if (microphone === 'asleep') await page.evaluate(sleepingMicrophone);
+    await hands.click('ruler', 3.6);
+    await hands.button('rec').click();
+    await hands.choose(/^Camera/);
+    await page.locator('.vid-shoot-label').waitFor();
+    await hands.button('rec').click();
+    // If it doesn't come, the window has said why.
+    const takeOrWords = async () => saved().clips.length === 3 || (await page.evaluate(() => window.toasts));
+    await expect.poll(takeOrWords, { timeout: 240_000 }).toBe(true);
+    await undo();
+    await expect.poll(() => saved().clips.length).toBe(2);
+  }
   await tile('red').click();
   await press('More', '.vid-info');
   await hands.choose('Subtitles');

@@ -9,6 +9,7 @@ import type { StudioState } from '../studio/studio-state.ts';
 import { openStudio } from '../studio/studio-window.ts';
 import { one, openStudioPage, press, STUDIO, textsOf } from '../studio/testing/studio-page.ts';
 import { startVideo } from '../video/start.ts';
+import { stubMicrophone } from '../voice/testing/microphone.ts';
 import { ensureMicAccess } from '../voice/voice-settings.ts';
 import { soundImport } from './sound-list.ts';
 import { soundRun as runSound } from './sound-runs.ts';
@@ -330,10 +331,9 @@ test("a song that comes in leaves the words for another one's change alone", asy
 
 test('two presses open one microphone, which closes after thirty seconds or with the studio', async () => {
   const track = { stop: vi.fn() };
-  const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }));
+  const getUserMedia = stubMicrophone(track);
   const soundOwnVoiceSave = vi.fn(async () => ({ ok: true, file: '/lib/voice.wav', duration: 30 }));
   const { studio, sound } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
-  stub('navigator', { mediaDevices: { getUserMedia } });
   stub(
     'MediaRecorder',
     class {

@@ -5,6 +5,7 @@ import { cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
 import { setUiLang } from '../base/i18n.ts';
+import { stubMicrophone } from '../voice/testing/microphone.ts';
 import type { TimelineHost } from './host.ts';
 import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, videoTimelineHead, vtlSrcBar } from './index.ts';
 import { vtlTrackPlay } from './listen.ts';
@@ -730,8 +731,7 @@ test('of a long video only a short piece asks for a picture of its own', async (
 
 /** A microphone into which somebody speaks for so many seconds, whenever a recording is stopped. */
 function speaking(duration: number) {
-  const getUserMedia = async () => ({ getTracks: () => [] });
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+  stubMicrophone();
   vi.stubGlobal(
     'MediaRecorder',
     class extends EventTarget {

@@ -61,10 +61,37 @@ export function micAudioConstraints(): MediaTrackConstraints {
   };
 }
 
-/** Nothing when it is refused or can't be opened. */
+const FIRST_SOUND_MS = 5000;
+
+declare const MediaStreamTrackProcessor: new (of: {
+  track: MediaStreamTrack | undefined;
+}) => {
+  readonly readable: ReadableStream<AudioData>;
+};
+
+/** A headset that sleeps opens, and then gives not even silence. */
+async function isAwake(microphone: MediaStream): Promise<boolean> {
+  const [track] = microphone.getAudioTracks();
+  const reader = new MediaStreamTrackProcessor({ track }).readable.getReader();
+  const limit = setTimeout(() => void reader.cancel(), FIRST_SOUND_MS);
+  const { value } = await reader.read();
+  clearTimeout(limit);
+  value?.close();
+  void reader.cancel();
+  return value !== undefined;
+}
+
+/**
+ * Nothing when it is refused, can't be opened or gives no sound: a recorder waits for the first sound of its microphone,
+ * and until then writes nothing down, not even the picture.
+ */
 export async function openMicrophone(): Promise<MediaStream | null> {
   if ((await ensureMicAccess()) === 'denied') return null;
-  return navigator.mediaDevices.getUserMedia({ audio: micAudioConstraints() }).catch(() => null);
+  const audio = micAudioConstraints();
+  const microphone = await navigator.mediaDevices.getUserMedia({ audio }).catch(() => null);
+  if (!microphone || (await isAwake(microphone).catch(() => false))) return microphone;
+  closeStream(microphone);
+  return null;
 }
 
 export function closeStream(stream: MediaStream): void {
