@@ -90,6 +90,17 @@ test.each([
   expect([counted(map, root), map.partialReadCount()]).toEqual([[], 0]);
 });
 
+test.each(['grep -n -A1 two a.txt', 'grep -rn -B1 three .'])(
+  '`%s` shows the lines beside its hit, too',
+  (line) => {
+    const root = projectFolder({ 'a.txt': TREE['a.txt'] });
+    const map = createReadMap();
+    noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
+    const ranges = map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges ?? [];
+    expect(ranges.map(([from, to]) => TREE['a.txt'].slice(from, to)).join('')).toBe('two\nthree\n');
+  },
+);
+
 test('a file counts as read whose last line has no end, and the one that is printed before or behind it', () => {
   const root = projectFolder({
     ...TREE,
