@@ -50,9 +50,20 @@ const LARGE_RUN = 40;
 /** Each takes a process of its own. */
 const inTurn = fewAtOnce(4);
 
+const TAG = /<(?:[^<>"']|"[^"]*"|'[^']*')+>/g;
+const ADDED = /^<(?:\/?(?:html|head|body|tbody)|!doctype html)>$/i;
+/** The studio saves a page as a browser writes it: with other line breaks, and with tags that nobody need type. */
+const asSaved = (page: string): string =>
+  page
+    .replace(TAG, (tag) => {
+      const written = tag.replace(/\s+/g, ' ').replace(/ ?\/?>$/, '>');
+      return ADDED.test(written) ? '' : written;
+    })
+    .replace(/>\s*</g, '>\n<');
+
 /** Into a page people also write how it looks. */
 const readOf = (path: string, text: string) => ({
-  text: /\.(?:html?|svg)$/i.test(path) ? text : typedText(path, text),
+  text: /\.(?:html?|svg)$/i.test(path) ? asSaved(text) : typedText(path, text),
   looks: {},
 });
 const readAt = (path: string, place: string) => readOf(path, readableText(readFileSync(place)));

@@ -405,6 +405,21 @@ test('what the person has typed into a page of their own script is missed once a
   }
 });
 
+test('a page that the studio has saved holds of the person only what they typed there', async () => {
+  const trip = (time: string, list: string) => [
+    `<!DOCTYPE html>\n<html>\n<body>\n<table>\n<tr><td>${time}</td></tr>\n</table>`,
+    `<img alt="Map"\n  src="map.png" />\n<p>${list}</p>\n</body>\n</html>`,
+  ];
+  const saved = [
+    '<!doctype html>\n<html><head></head><body>\n<table>\n<tbody><tr><td>20:30</td></tr>\n</tbody></table>',
+    '<img alt="Map" src="map.png">\n<p>A cup and a hat</p>\n\n</body></html>',
+  ];
+  const states = [trip('20:30', 'A cup'), saved, trip('21:05', 'A cup and a hat'), trip('21:05', 'A cup')];
+  const [kept, lost] = await twoDays('trip.html', page, states);
+  expect(kept).toEqual(SILENCE);
+  expect(lost?.handWork).toEqual(['trip.html (<p>A cup and a hat</p>; taken out: <p>A cup</p>)']);
+});
+
 test('once the agent has put all of the person’s work back with its edit tool nothing stands below the answer', async () => {
   const chat = openChat('auto');
   writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
