@@ -8,6 +8,7 @@ import { isThere } from '../../core/safe/index.ts';
 import { frozen, taskCodeOf } from '../../core/task-values.ts';
 import type { CopyChange } from '../actions/manifest.ts';
 import { linksLeft } from '../actions/moved-links.ts';
+import { isBuild } from '../actions/own-output.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import { movesWhole } from '../files/index.ts';
 import { refusedInCopy } from './refused-commands.ts';
@@ -101,7 +102,11 @@ export function appliedAnswer(
     ...(missed > 0 && { ignoredOutputFiles: missed }),
   };
   const namesOf = (some: readonly CopyChange[]) => some.map(({ path }) => relative(root, path));
-  const names = namesOf(files.filter(({ made }) => !made?.isGone)).slice(0, APPLIED_NAMED);
+  // Among the hundred files of a build nobody would find the one that was mended.
+  const written = files
+    .filter(({ made }) => !made?.isGone)
+    .toSorted((one, other) => Number(isBuild(one)) - Number(isBuild(other)));
+  const names = namesOf(written.slice(0, APPLIED_NAMED));
   const gone = files.filter(({ made }) => made?.isGone);
   const deletedNames = gone.length <= APPLIED_NAMED ? namesOf(gone) : [];
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));

@@ -997,7 +997,7 @@ test('a report for a folder that git ignores comes with the script that the same
   writeFileSync(at('Makefile'), `build:\n\tmkdir -p dist && echo "${script}" > dist/main.js\n`);
   expect(await run('make build && sh dist/main.js')).toMatchObject({
     ok: true,
-    value: { appliedNames: ['dist/main.js', 'export/28.csv'] },
+    value: { appliedNames: ['export/28.csv', 'dist/main.js'] },
   });
   expect(readFileSync(at('export/28.csv'), 'utf8')).toBe('12\n');
 });
