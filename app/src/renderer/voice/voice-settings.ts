@@ -89,7 +89,7 @@ export async function openMicrophone(): Promise<MediaStream | null> {
   if ((await ensureMicAccess()) === 'denied') return null;
   const audio = micAudioConstraints();
   const microphone = await navigator.mediaDevices.getUserMedia({ audio }).catch(() => null);
-  if (!microphone || (await isAwake(microphone).catch(() => false))) return microphone;
+  if (!microphone || (await isAwake(microphone).catch(() => true))) return microphone;
   closeStream(microphone);
   return null;
 }
