@@ -237,21 +237,8 @@ test('what a script changed is kept though the search behind it finds nothing, u
   const fix = (from: string, to: string) =>
     `p = "greet.txt"\ns = open(p).read()\nopen(p, "w").write(s.replace("${from}", "${to}"))\nprint("1 place")\n`;
   writeFileSync(at('fix.py'), fix('helo', 'hello'));
-  const kept = {
-    outcome: 'FAILED',
-    value: {
-      exitCode: 1,
-      stdout: '1 place\n',
-      appliedFiles: 1,
-      note: expect.stringContaining('All changes'),
-    },
-  };
-  const argv = ['-c', 'python3 fix.py && grep -w helo greet.txt'];
-  const fixed = await run('sh', ...argv);
-  expect(fixed).toMatchObject(kept);
-  // The person isn't told that a change failed which is in the project.
-  const end = { changed: 1, changedNames: ['greet.txt'], ok: true, outcome: 'SUCCEEDED' };
-  expect(commandEnd(JSON.stringify(fixed), { executable: 'sh', argv })).toEqual(end);
+  const kept = { ok: true, value: { exitCode: 1, stdout: '1 place\n', appliedFiles: 1 } };
+  expect(await run('sh', '-c', 'python3 fix.py && grep -w helo greet.txt')).toMatchObject(kept);
   read('greet.txt');
   const written = `cat > /tmp/fix.py <<'END'\n${fix('hello', 'hi')}END\n`;
   expect(await run('sh', '-c', `${written}python3 /tmp/fix.py && grep hello greet.txt`)).toMatchObject(kept);
@@ -320,23 +307,24 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(text('greet.txt')).toBe('hi\n');
 });
 
-test('a search that finds nothing has done its work, unless it could not search or follows something else', async () => {
+test('a search that finds nothing and a look that finds a difference have done their work, unless something failed before', async () => {
   const { run } = openCommands('edits');
-  const ended = async (...words: [string, ...string[]]) => {
-    const [executable, ...argv] = words;
-    const answer = JSON.stringify(await run(executable, ...argv));
-    const { outcome } = commandEnd(answer, { executable, argv }) as { outcome?: string };
-    return [appAnswerOutcome(answer, { executable, argv }), outcome];
-  };
-  expect(await ended('grep', '-rnE', 'oldName|old name', '.')).toEqual(['SUCCEEDED', 'SUCCEEDED']);
-  const silenced = 'cd node_modules && grep -r oldName . 2>/dev/null';
-  expect(await ended('sh', '-c', silenced)).toEqual(['SUCCEEDED', 'SUCCEEDED']);
+  const no = { ok: true, outcome: 'SUCCEEDED', value: { exitCode: 1 } };
+  expect(await run('grep', '-rnE', 'oldName|old name', '.')).toMatchObject(no);
+  for (const line of [
+    'cd node_modules && grep -r oldName . 2>/dev/null',
+    'ls | grep oldName',
+    'sort greet.txt | diff - package.json',
+  ])
+    expect(await run('bash', '-c', line), line).toMatchObject(no);
   for (const line of [
     'grep -r oldName missing 2>/dev/null',
     'grep -r oldName missing | grep -v test',
-    'node -e "process.exit(3)"; grep -r oldName .',
+    'node -e "throw 1"; grep -r oldName .',
+    'node -e "throw 1" 2>&1; grep -r oldName .',
+    'node -e "process.exit(3)" | grep oldName',
   ])
-    expect((await ended('bash', '-c', line))[0], line).not.toBe('SUCCEEDED');
+    expect(await run('bash', '-c', line), line).not.toMatchObject({ outcome: 'SUCCEEDED' });
 });
 
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {
@@ -586,8 +574,7 @@ test('a change to a file that git ignores is kept like any other, whatever the s
   writeFileSync(at('data.csv'), '3.77\n');
   writeFileSync(at('raise.sh'), 'sed -i s/3.77/3.97/ data.csv\n');
   const { value } = await run('sh', '-c', 'sh raise.sh; grep -c 3.77 data.csv');
-  const note = expect.stringMatching(/^Exit code 1 is only .* found nothing\. All changes/);
-  expect(value).toMatchObject({ appliedNames: ['data.csv'], note });
+  expect(value).toMatchObject({ appliedNames: ['data.csv'] });
   expect(text('data.csv')).toBe('3.97\n');
 });
 

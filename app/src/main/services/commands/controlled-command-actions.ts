@@ -16,7 +16,7 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { copiesFor } from '../edits/kept-copies.ts';
-import { answersByExit, tellsError } from '../evidence/turn/exit-answer.ts';
+import { answersByExit, onlySaysNo, tellsError } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
 import { hasFailed, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
 import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
@@ -314,7 +314,12 @@ function withRuns(command: CommandRequest, result: CommandRunResult): CommandRun
   const isAnswer =
     result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
   const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);
-  return extended(result, { stderr, ...(mayMislead && { runs }) }, isAnswer ? { isAnswer } : {});
+  const outcome = isAnswer && onlySaysNo(commandLine(command), last) ? 'SUCCEEDED' : result.outcome;
+  return extended(
+    { ...result, outcome },
+    { stderr, ...(mayMislead && { runs }) },
+    isAnswer ? { isAnswer } : {},
+  );
 }
 
 async function runIn(

@@ -131,7 +131,9 @@ test.each([
   [{ ...searched, command: "/bin/bash -lc 'rg oldName && go test'" }, 'FAILED'],
   [{ ...searched, command: "/bin/bash -lc 'go test | grep ok'" }, 'FAILED'],
   [{ ...searched, command: `/bin/bash -lc 'rg "$(go test)"'` }, 'FAILED'],
-  [{ ...searched, command: "/bin/bash -lc 'diff expected.txt out.txt'" }, 'FAILED'],
+  [{ ...searched, command: "/bin/bash -lc 'diff expected.txt out.txt'" }, 'SUCCEEDED'],
+  // The server calls each of them failed.
+  [{ ...searched, status: 'failed', command: "/bin/bash -lc 'git diff --quiet'" }, 'SUCCEEDED'],
 ])('a command that ended %j', (fields, outcome) =>
   expect(commandOutcome({ type: 'commandExecution', ...fields })).toBe(outcome),
 );

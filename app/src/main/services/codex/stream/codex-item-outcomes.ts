@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { appAnswerOutcome, commandEnd, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
-import { lineFoundNothing } from '../../evidence/turn/empty-search.ts';
+import { lookSaidNo } from '../../evidence/turn/exit-answer.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
 import { lookWentWell } from '../../evidence/turn/look-answer.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
@@ -24,9 +24,10 @@ export const outcomeOf = ({ status }: Frame): StepOutcome =>
 /** Without an exact exit code a command proved nothing. */
 export function commandOutcome(item: Frame): StepOutcome {
   if (item.type !== 'commandExecution') return 'UNKNOWN';
+  if (lookSaidNo(cmdShellBody(item.command), item.exitCode, textOf(item.aggregatedOutput)))
+    return 'SUCCEEDED';
   if (item.status !== 'completed') return outcomeOf(item);
   if (!Number.isInteger(item.exitCode)) return 'UNKNOWN';
-  if (lineFoundNothing(cmdShellBody(item.command), item.exitCode, item.aggregatedOutput)) return 'SUCCEEDED';
   return item.exitCode === 0 && !hidesFailedRun(item.command, item.aggregatedOutput) ? 'SUCCEEDED' : 'FAILED';
 }
 

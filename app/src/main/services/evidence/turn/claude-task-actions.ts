@@ -1,13 +1,11 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
-import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
 import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
-import { callFoundNothing } from './empty-search.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookWentWell } from './look-answer.ts';
 import { hasFailed, runsIn, statementsOf } from './run-codes.ts';
@@ -38,17 +36,16 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
   return block.is_error === true ? 'FAILED' : 'UNKNOWN';
 }
 
-/** A test says whether it passed, whatever becomes of the files that it wrote, unless it tested a change that is gone. */
-function isPassedTest(call: unknown, value: unknown): boolean {
+/**
+ * Whether a command has done its work, though its code or what became of its files may say otherwise: a test says whether
+ * it passed, unless it tested a change that is gone.
+ */
+export function hasDoneItsWork(call: unknown, value: unknown): boolean {
   const { commandOutcome, isChangeLost, stdout, runs } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
   const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
   return isChangeLost !== true && runs === undefined && (hasPassed || hidesPassedTests(line, stdout));
 }
-
-/** Whether a command has done its work, though its code or what became of its files may say otherwise. */
-export const hasDoneItsWork = (call: unknown, value: unknown): boolean =>
-  isPassedTest(call, value) || callFoundNothing(call, value);
 
 function runClassOf(call: unknown) {
   const { executable, argv } = recordOf(call);
@@ -91,9 +88,6 @@ export function trialOutcome(
   return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }
 
-/** With these in a line its exit code may hide that an earlier command failed: `python3 fill.py 2>&1; grep a x`. */
-const HIDES_FAILURE = /\||(?:2>|&>|>&)[^;\n]*[;\n]/;
-
 /** What is left of a line behind its runs, which went well: `npm test; node report.js` failed at the report. */
 function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
   const statements = statementsOf(line);
@@ -107,7 +101,7 @@ function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
  */
 export function commandEnd(answer: string, call: unknown) {
-  const { code, value: told } = parseRecord(answer) ?? {};
+  const { code, outcome, value: told } = parseRecord(answer) ?? {};
   const value = recordOf(told);
   const applied = countOf(value.appliedFiles);
   // New folders and deleted files are counted among them, and tell something only where no other file was changed.
@@ -130,14 +124,8 @@ export function commandEnd(answer: string, call: unknown) {
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
   const isAnswer = lookWentWell(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
-  // `sed -i s/a/b/ x && grep a x`: the change is made, and nothing is left to find.
-  const isMade =
-    applied > 0 &&
-    value.exitCode === 1 &&
-    runClassOf(call) === 'NONE' &&
-    !HIDES_FAILURE.test(withoutQuoted(line));
-  const isDone = hasBuilt || isAnswer || isMade || hasDoneItsWork(call, value);
-  const isKept = applied > 0 && !isDone && value.commandOutcome !== 'SUCCEEDED';
+  const isDone = hasBuilt || isAnswer || hasDoneItsWork(call, value);
+  const isKept = applied > 0 && !isDone && outcome !== 'SUCCEEDED';
   const runs = runsIn(value);
   const isBehindRuns = !isDone && value.commandOutcome === 'FAILED' && !runs.some(hasFailed);
   const failedRun =

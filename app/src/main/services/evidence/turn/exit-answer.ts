@@ -1,27 +1,73 @@
 // Exit code 1 is not always a failure: a search found nothing, two files differ, a linter leaves what it can't mend.
 import { basename } from 'node:path';
+import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { effectOf } from '../../task-policy/run-kind.ts';
 
 const COMPARES = /^(?:[efz]?grep|rg|ag|which|diff|cmp|git (?:grep|diff))$/;
 const MENDS = /^--(?:fix|write|autocorrect)/;
 
+/** "bash: line 1: cd: web: No such file or directory", which zsh begins with "zsh:cd:1:" or "(eval):cd:1:". */
+const SHELL_ERROR = /^(?:(?:\S*\/)?(?:ba|da|z)?sh|\(eval\)):/m;
 /** What Python and Node print of a script that broke off. */
 const BROKE_OFF = /^(?:Traceback \(most recent|Node\.js v\d)/m;
+/** Nobody hears of these errors, nor do they end the line: `python3 fill.py 2>&1; grep a x`. */
+const HIDES_ERRORS = /(?:2>|&>|>&)[^;|\n]*[;|\n]/;
+/** Here they may have ended it: `cd web 2>/dev/null && rg a`, `(cd web && rg a) 2>/dev/null`. */
+const MAY_HIDE_END = /\)\s*(?:2>|&>)|(?:2>|&>)\s*\S+\s+\S/;
+/** Whoever asks a server wants to know whether it works. */
+const ASKS_SERVER = /\bcurl\b/;
+/** `diff <(sort a) <(sort b)` */
+const READ_FROM = /<\(([^()]*)\)/g;
+
+/** The calls of a line; none when a quote is left open. */
+export const callsIn = (line: string) => scanEveryCommand(line.replace(READ_FROM, '*')) ?? [];
+
+/** `diff <(sort a) <(sort b)` with what it compares in front: `sort a; sort b; diff - -`. */
+const inOrder = (line: string): string =>
+  [...[...line.matchAll(READ_FROM)].map(([, part]) => part), line.replace(READ_FROM, '-')].join('; ');
+
+/** Whether a line does nothing but look at files. */
+export const looksAtFiles = (line: string): boolean =>
+  effectOf(inOrder(line)) === 'READ_ONLY' && !ASKS_SERVER.test(line);
 
 /**
  * "cat: notes: No such file or directory": a program of this call says in stderr why it could not go on. Tests and scripts
  * write there, too, when all is well.
  */
 export function tellsError(errors: string, call: readonly string[]): boolean {
-  const programs = [basename(call[0] ?? ''), ...programCallsIn(call).map(({ program }) => program)];
+  const programs = programCallsIn(call).map(({ program }) => program);
   const begins = errors.split('\n').map((line) => basename(line.split(': ', 1)[0] ?? ''));
-  return BROKE_OFF.test(errors) || begins.some((name) => programs.includes(name));
+  return SHELL_ERROR.test(errors) || BROKE_OFF.test(errors) || begins.some((name) => programs.includes(name));
+}
+
+function compares(call: readonly string[]): boolean {
+  const { program = '', rest = [] } = programCallsIn(call).at(-1) ?? {};
+  return COMPARES.test(program === 'git' ? `git ${rest[0]}` : program);
 }
 
 /** Whether exit code 1 is the answer of this call. */
 export function answersByExit(call: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(call).at(-1) ?? {};
-  if (COMPARES.test(program === 'git' ? `git ${rest[0]}` : program)) return true;
-  return rest.some((word) => MENDS.test(word)) && readArgvRunSignals([program, ...rest]).runClass === 'TEST';
+  const mends = rest.some((word) => MENDS.test(word));
+  return compares(call) || (mends && readArgvRunSignals([program, ...rest]).runClass === 'TEST');
+}
+
+/**
+ * Whether exit code 1 of this line only says "nothing found" or "there is a difference". Its last call has begun and told
+ * of no error. What a linter leaves is a fault.
+ */
+export function onlySaysNo(line: string, last: readonly string[]): boolean {
+  const bare = withoutQuoted(line);
+  if (!compares(last) || HIDES_ERRORS.test(bare)) return false;
+  return looksAtFiles(line) || !(ASKS_SERVER.test(line) || bare.includes('|'));
+}
+
+/** The same of a line that ran in an agent's own shell; `said` holds its errors, too. */
+export function lookSaidNo(line: string, exitCode: unknown, said: string): boolean {
+  const last = callsIn(line).at(-1);
+  if (exitCode !== 1 || !last || !compares(last) || !looksAtFiles(line)) return false;
+  return !MAY_HIDE_END.test(withoutQuoted(line)) && !tellsError(said, ['sh', '-c', line]);
 }

@@ -1,27 +1,40 @@
 // To many a look a bad exit code is an answer: the two files differ, there is no such file, nothing is left of the list.
-import { programName } from '../../../../control-core/commands/line-scanner.ts';
+import { programName, scanArguments } from '../../../../control-core/commands/line-scanner.ts';
 import { inlineShellScript } from '../../../../control-core/commands/program-walk.ts';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { effectOf } from '../../task-policy/run-kind.ts';
-import { onlyMissedSecrets } from './empty-search.ts';
-
-/** The line ends with a comparison: what that prints is the difference. For an error it has another code. */
-const COMPARISON = /(?:^|[;\n]) *(?:diff|cmp|git diff) [^;&|<>\n]*$/;
-/** `diff <(sort a) <(sort b)` */
-export const READ_FROM = /<\(([^()]*)\)/g;
-/** Whoever asks a server wants to know whether it works. */
-const ASKS_SERVER = /\bcurl\b/;
-
-/** `diff <(sort a) <(sort b)` with what it compares in front: `sort a; sort b; diff - -`. */
-const inOrder = (line: string): string =>
-  [...[...line.matchAll(READ_FROM)].map(([, part]) => part), line.replace(READ_FROM, '-')].join('; ');
+import { isSecretFile } from '../../../core/safe/index.ts';
+import { lookSaidNo, looksAtFiles } from './exit-answer.ts';
 
 /** For what the person reads of a step. `said` is all that the line printed, its errors included. */
-export function lookWentWell(asked: string, exitCode: unknown, said: string): boolean {
-  if (exitCode === 2) return onlyMissedSecrets(asked, said);
-  if (exitCode !== 1) return false;
-  const line = inOrder(asked);
-  return (said === '' || COMPARISON.test(line)) && !ASKS_SERVER.test(line) && effectOf(line) === 'READ_ONLY';
+export function lookWentWell(line: string, exitCode: unknown, said: string): boolean {
+  if (exitCode === 2) return onlyMissedSecrets(line, said);
+  // `[ -f notes.txt ] && cat notes.txt`
+  return (exitCode === 1 && said === '' && looksAtFiles(line)) || lookSaidNo(line, exitCode, said);
+}
+
+const SEARCHES = /^ *(?:[ef]?grep|rg|git grep) /;
+const INTO_FOLDER = /^cd [^\s;&|<>]+ *&& */;
+const SILENCED = /2> ?\/dev\/null$/;
+/** Before a pipe, it would hide that a search failed. */
+const SILENCED_AT_END = /2>(?: ?\/dev\/null|&1)$/;
+const MORE_THAN_WORDS = /[;&<>\n]/;
+const SEARCH_ERROR = /^(?:grep|rg): /;
+const CLOSED_FILE = /^\w+: (.+): Permission denied(?: \(os error 13\))?$/;
+
+/** Whether a shell line is a search and nothing else, as in `cd web && rg a | grep -v b`. */
+function isOnlySearch(line: string): boolean {
+  if (scanArguments(line) === null) return false;
+  const search = withoutQuoted(line.trim()).replace(INTO_FOLDER, '').replace(SILENCED_AT_END, '');
+  return search.split('|').every((part) => SEARCHES.test(part) && !MORE_THAN_WORDS.test(part));
+}
+
+/** Of a line that ended with code 2: a search through a whole project meets the `.env` that the workspace keeps closed. */
+function onlyMissedSecrets(line: string, output: string): boolean {
+  if (!isOnlySearch(line)) return false;
+  const errors = output.split('\n').filter((row) => SEARCH_ERROR.test(row));
+  const isSecret = (error: string) => isSecretFile(CLOSED_FILE.exec(error)?.[1] ?? '');
+  return errors.length > 0 ? errors.every(isSecret) : SILENCED.test(line);
 }
 
 /** A call of the workspace's own command as one would type it. */

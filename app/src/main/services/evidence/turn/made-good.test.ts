@@ -20,7 +20,7 @@ type End = readonly [
 
 /** Runs the lines by the workspace's own command, and names those that count as made good at the end. */
 function play(ends: readonly End[]): string[] {
-  const turn = {};
+  const turn = createTurnSteps();
   return ends.flatMap(([line, word, stdout = '', cwd = '/p', appliedFiles = 0, codes = {}, exitCode], at) => {
     const args = JSON.stringify({ executable: '/bin/bash', argv: ['-c', line], cwd });
     const runs = Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder: cwd }));
@@ -36,7 +36,8 @@ test("a script that was run by the machine's Python, and not by the project's ow
   const answer = JSON.stringify({ ok: false, value: { ownPython: ['.venv/bin/python'] } });
   const madeGood = (line: string) => {
     const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: '/p' });
-    return madeGoodBy({}, 'a', { name: OWN, args, target: '/p', word: 'FAILED' }, answer).madeGood;
+    return madeGoodBy(createTurnSteps(), 'a', { name: OWN, args, target: '/p', word: 'FAILED' }, answer)
+      .madeGood;
   };
   expect(madeGood('cd tools && python3 sum.py')).toEqual(['a']);
   // The tests beside it may have failed by themselves.
@@ -49,7 +50,7 @@ test.each([
   ['WebFetch', undefined],
 ])('whether a %s that failed is no failed work: %s', (name, madeGood) => {
   const call = { name, args: '{}', target: undefined, word: 'FAILED' } as const;
-  expect(madeGoodBy({}, 'a', call, 'Too big').madeGood).toEqual(madeGood);
+  expect(madeGoodBy(createTurnSteps(), 'a', call, 'Too big').madeGood).toEqual(madeGood);
 });
 
 test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED'])(
@@ -57,7 +58,7 @@ test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DEC
   (code) => {
     const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
     const answer = JSON.stringify({ ok: false, code });
-    expect(madeGoodBy({}, 'a', call, answer).madeGood).toEqual(['a']);
+    expect(madeGoodBy(createTurnSteps(), 'a', call, answer).madeGood).toEqual(['a']);
   },
 );
 
@@ -70,7 +71,9 @@ test.each(['FAILED', 'UNKNOWN'] as const)(
       cwd: '/p',
     });
     const answer = JSON.stringify({ ok: false, value: { onlyAsked: true, isChangeLost: true } });
-    expect(madeGoodBy({}, 'a', { name: OWN, args, target: '/p', word }, answer).madeGood).toEqual(['a']);
+    expect(
+      madeGoodBy(createTurnSteps(), 'a', { name: OWN, args, target: '/p', word }, answer).madeGood,
+    ).toEqual(['a']);
   },
 );
 
@@ -380,7 +383,7 @@ test('a script that failed and was mended leaves nothing undone in the record th
 });
 
 test('a deletion that was refused is made good once the file is gone from its place', () => {
-  const [turn, folder] = [{}, tempFolder()];
+  const [turn, folder] = [createTurnSteps(), tempFolder()];
   const letter = join(folder, 'Iris Clegg.docx');
   writeFileSync(letter, '');
   const end = (id: string, name: string, input: object, word: StepWord) =>

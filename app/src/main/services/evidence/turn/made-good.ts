@@ -206,16 +206,22 @@ function takeGone(turn: object): string[] {
 
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
- * in the feed.
+ * in the feed. The turn's record of steps, by which its answer is judged, hears the same.
  */
-export function madeGoodBy(...ended: Parameters<typeof doneBy>): { madeGood?: string[] } {
-  const { madeGood = [] } = doneBy(...ended);
-  const all = [...madeGood, ...takeGone(ended[0])];
+export function madeGoodBy(
+  turn: Pick<TurnSteps, 'noteMadeGood'>,
+  toolId: string,
+  call: EndedCall | undefined,
+  answer: string,
+): { madeGood?: string[] } {
+  const { madeGood = [] } = doneBy(turn, toolId, call, answer);
+  const all = [...madeGood, ...takeGone(turn)];
+  turn.noteMadeGood(all);
   return all.length > 0 ? { madeGood: all } : {};
 }
 
 function doneBy(
-  turn: object & { readonly noteMadeGood?: TurnSteps['noteMadeGood'] },
+  turn: object,
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
@@ -277,6 +283,5 @@ function doneBy(
   if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
-  turn.noteMadeGood?.(madeGood);
   return madeGood.length > 0 ? { madeGood } : {};
 }

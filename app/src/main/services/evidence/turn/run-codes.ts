@@ -5,9 +5,8 @@ import { scanEveryCommand } from '../../../../control-core/commands/line-scanner
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { answersByExit } from './exit-answer.ts';
+import { answersByExit, callsIn } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
-import { READ_FROM } from './look-answer.ts';
 
 /** With one of these the line's code may be that of another command. */
 const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
@@ -81,8 +80,6 @@ function runOf(words: readonly string[], isName: RegExp): Run[] {
   const known = from < 0 ? rest : rest.slice(0, from);
   return [{ program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
 }
-
-const callsIn = (line: string) => scanEveryCommand(line.replace(READ_FROM, '*')) ?? [];
 
 /** The line as `shell` gets it; the same where its own code says all. */
 export function withRunCodes(line: string, shell: string): string {

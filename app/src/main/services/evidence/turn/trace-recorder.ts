@@ -79,9 +79,10 @@ function targetRefsOf(keys: unknown): { targetRefs?: string[] } {
   return targetRefs?.length ? { targetRefs } : {};
 }
 
-const newCall = (name: string, argsJson: unknown) => ({
+const newCall = (name: string, argsJson: unknown, id?: string) => ({
   name,
   argsJson,
+  id,
   target: '',
   keys: undefined as unknown,
   isRead: false,
@@ -92,6 +93,10 @@ export function createTraceRecorder(
   { recorder = 'TOOL_RUNNER', readAnywhere }: RecorderOptions = {},
 ) {
   const steps: RecordedStep[] = [];
+  /** The call of each step. */
+  const callIds: (string | undefined)[] = [];
+  /** Failed calls whose work a later one has done, and those that had none to do. */
+  const madeGood = new Set<string>();
   const causeMarks = new Set<number>();
   const factMarks = new Set<number>();
   const publications: PublishedChange[] = [];
@@ -114,6 +119,11 @@ export function createTraceRecorder(
   function isInsideScope(toolRef: ToolRef): boolean {
     if (call.target === '' || passes(isAllowedPath, call.target)) return true;
     return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
+  }
+
+  function add(step: RecordedStep): void {
+    steps.push(step);
+    callIds.push(call.id);
   }
 
   function record(result: ToolResultFacts): void {
@@ -150,25 +160,32 @@ export function createTraceRecorder(
     const { runs = [] } = result;
     const isRunItself = runs.length < 2 && runs.every(hasFailed);
     if (outcome !== 'FAILED' || isRunItself || steps.length + runs.length >= MAX_STEPS) {
-      steps.push(whole);
+      add(whole);
       return;
     }
     // "The tests pass" stays true of a line in which only the types don't fit.
     const { runClass: _, alsoRuns: __, runRefs: ___, ...rest } = whole;
-    steps.push(rest);
+    add(rest);
     for (const run of runs)
-      steps.push({
+      add({
         ...step(JSON.stringify({ command: run.command })),
         outcome: hasFailed(run) ? 'FAILED' : 'SUCCEEDED',
       });
   }
 
+  /** A failure that was made good leaves no more undone than a failed look. */
+  function settled(step: RecordedStep, index: number): RecordedStep {
+    const isMadeGood = step.outcome === 'FAILED' && madeGood.has(callIds[index] ?? '');
+    return isMadeGood ? { ...step, callEffect: 'READ' } : step;
+  }
+
   /** `finalText` marks the copy only: a corrected answer is judged with marks of its own. */
   function snapshot(finalText: string | null = null): TraceSnapshot {
     const causes = new Set(hasRootCauseLine(finalText) ? [...causeMarks, steps.length] : causeMarks);
+    const told = steps.map(settled);
     return structuredClone({
       recorder,
-      steps: outsideToolWorked ? steps.map(({ leftDeeds: _, ...step }) => step) : steps,
+      steps: outsideToolWorked ? told.map(({ leftDeeds: _, ...step }) => step) : told,
       failedReadCount: capped(failedReads.size),
       truncated,
       scopeBoundary: {
@@ -183,8 +200,11 @@ export function createTraceRecorder(
   }
 
   return {
-    begin(name: string, argsJson?: unknown): void {
-      call = newCall(name, argsJson);
+    begin(name: string, argsJson?: unknown, id?: string): void {
+      call = newCall(name, argsJson, id);
+    },
+    noteMadeGood(ids: Iterable<string>): void {
+      for (const id of ids) madeGood.add(id);
     },
     /** The one path that the belt is asked about. */
     target(path: unknown): void {

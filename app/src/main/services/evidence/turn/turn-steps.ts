@@ -127,7 +127,7 @@ export function createTurnSteps(scope: StepScope = {}) {
   const held = new Set<string>();
   const declined = new Set<string>();
   const toolMissing = new Set<string>();
-  /** Failed calls whose work a later one has done. */
+  /** As the recorder knows it. */
   const madeGood = new Set<string>();
   const atDoor = new Set<string>();
   const causeTexts = new Set<string>();
@@ -236,17 +236,17 @@ export function createTurnSteps(scope: StepScope = {}) {
     const markUpTo = (index: number) => {
       while (waiting.length > 0 && Number(waiting.at(-1)?.after) <= index) waiting.pop()?.apply(recorder);
     };
+    recorder.noteMadeGood(madeGood);
     for (const [index, [call, ended]] of [...steps, ...unfinished].entries()) {
       markUpTo(index);
       const word = call.isToolMissing && isLeftUndone(call, hasWorked) ? 'FAILED' : ended;
       if (!word) continue;
-      recorder.begin(call.name, call.args);
+      recorder.begin(call.name, call.args, call.id);
       recorder.target(call.target);
       recorder.keys(changesFiles(call.name) ? reachOf(call.keys) : history.targetsOf(call.key));
-      // A call of a missing tool can have changed nothing, and one whose work was done later leaves none undone.
-      const isMissing = word === 'HELD_BY_DOOR' && call.isToolMissing;
-      const isMadeGood = word === 'FAILED' && madeGood.has(call.id ?? '');
-      if (history.isProvenRead(call.key) || isMissing || isMadeGood) recorder.readProven();
+      // A call of a missing tool can have changed nothing, either.
+      if (history.isProvenRead(call.key) || (word === 'HELD_BY_DOOR' && call.isToolMissing))
+        recorder.readProven();
       const { nothingToRead, runs } = call;
       place = call.place;
       recorder.record({ executionOutcome: word, heldByDoor: word === 'HELD_BY_DOOR', nothingToRead, runs });

@@ -49,7 +49,7 @@ export function createToolRunner(
   let calls = 0;
   let callsOfNoTool = 0;
 
-  async function account(name: string, argsJson: string, work: Work): Promise<ToolResult> {
+  async function account(name: string, argsJson: string, work: Work, toolId?: string): Promise<ToolResult> {
     const input = parseRecord(argsJson);
     const room = budget.remaining();
     const refusal =
@@ -61,7 +61,7 @@ export function createToolRunner(
       result = { ...done, text: cutTo(done.text, room) };
       budget.spend(result.text.length);
     }
-    recorder.begin(name, argsJson);
+    recorder.begin(name, argsJson, toolId);
     // A relative path is a malformed call, not a step outside the folders.
     recorder.target(
       [input?.path, input?.dir].map((path) => textOf(path).trim()).find((path) => path.startsWith('/')),
@@ -87,7 +87,9 @@ export function createToolRunner(
     noteText: recorder.noteText,
     noteFact: recorder.fact,
     notePublished: (paths: unknown): void => recorder.published(reachOf(paths)),
-    run: (name: string, argsJson: string) => account(name, argsJson, workOf(name)),
+    noteMadeGood: recorder.noteMadeGood,
+    /** `toolId`: the call's step in the feed. */
+    run: (name: string, argsJson: string, toolId?: string) => account(name, argsJson, workOf(name), toolId),
 
     /** What an outside tool answers is anybody's text, of any length. */
     runOutside: (name: string, argsJson: string, run: (input: ToolInput) => ReturnType<Work>) =>

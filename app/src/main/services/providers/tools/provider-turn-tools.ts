@@ -143,12 +143,12 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
     noteText(text: string): void {
       for (const listener of [runner, steps, tools]) listener?.noteText(text);
     },
-    async run(name: string, given: string): Promise<ToolResult> {
+    async run(name: string, given: string, toolId: string): Promise<ToolResult> {
       const input = parseRecord(given) ?? {};
       const shown = name === 'read_file' && tools?.showTemporary(textOf(input.path).trim(), belt);
       const onDisk = shown ? { ...input, path: shown } : inputOnDisk(input);
       const argsJson = onDisk === input ? given : JSON.stringify(onDisk);
-      const execute = () => runner.run(name, argsJson);
+      const execute = () => runner.run(name, argsJson, toolId);
       if (READ_TOOL_SPECS.some((spec) => spec.function.name === name))
         return observeRead({ tools, readMap, stepFields }, name, argsJson, execute);
       const result = await execute();

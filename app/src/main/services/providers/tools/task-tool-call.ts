@@ -36,14 +36,14 @@ function factsOf(name: string, input: ToolInput, result: ToolInput): Omit<ToolRe
   };
 }
 
-/** A command that simply worked needs only its output. */
+/** A command that simply worked needs only its output; `git diff --quiet` says in its exit code that there is a difference. */
 function shortened(result: ToolInput): ToolInput {
-  const { stdout, stderr, appliedFiles, note } = recordOf(result.value);
+  const { stdout, stderr, exitCode, appliedFiles, note } = recordOf(result.value);
   const hasMoved = appliedFiles || recordOf(result.summary).appliedFiles;
   const isPlain =
     result.ok === true && result.outcome === 'SUCCEEDED' && !(result.word || result.text || result.code);
   return isPlain && typeof stdout === 'string' && !hasMoved && !note
-    ? { ok: true, output: stdout, ...(Boolean(stderr) && { stderr }) }
+    ? { ok: true, ...(Boolean(exitCode) && { exitCode }), output: stdout, ...(Boolean(stderr) && { stderr }) }
     : result;
 }
 

@@ -128,6 +128,25 @@ test('a failed test that the person let run again is no loop, and the answer is 
   expect(answer).toBe(report);
 });
 
+test('"All done" is shown after a slip that was made good, and after looks whose answer is no', async () => {
+  useRealWorker();
+  const { ask, root, person } = await openProviderWindow({ tree, mode: 'auto' });
+  const run = (executable: string, ...argv: string[]) => ({
+    name: 'varnolt_command',
+    input: { executable, argv, cwd: root },
+  });
+  const count = (words: string) =>
+    `import glob\npages = ${words}\nprint(len(pages))\nopen('count.txt', 'w').write(str(len(pages)))`;
+  const slip = run('python3', '-c', count("globs('*.html')"));
+  const said = 'All done: `count.txt` holds the number of pages.';
+  const answerTo = async (...calls: ReturnType<typeof run>[]) =>
+    (await ask('deepseek', `@@say "${said}" ${script(...calls)}`)).answer;
+  expect(await answerTo(slip)).not.toContain(said);
+  const mended = run('python3', '-c', count("glob.glob('*.html')"));
+  const looks = [run('ls', 'count'), run('diff', 'index.html', 'count.txt')];
+  expect([await answerTo(slip, mended, ...looks), person.cards]).toEqual([said, []]);
+});
+
 test('the window hears whether a command was refused or has run and failed', async () => {
   useRealWorker();
   const { ask, root, person } = await openProviderWindow({ tree, mode: 'edits' });

@@ -57,8 +57,8 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
   let rounds = 0;
   const outside = turn.mode === 'write' ? await outsideToolsOf(ports, turn, taskTools) : null;
 
-  function execute(name: string, args: string): Promise<ToolResult> {
-    if (!outside?.handles(name)) return runner.run(name, args);
+  function execute(name: string, args: string, toolId: string): Promise<ToolResult> {
+    if (!outside?.handles(name)) return runner.run(name, args, toolId);
     return runner.runOutside(name, args, (input) => outside.run(name, input));
   }
 
@@ -73,7 +73,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
     let end = {};
     idle.suspend();
     try {
-      const call = execute(name, args).catch(
+      const call = execute(name, args, toolId).catch(
         (error): ToolResult => ({ ok: false, text: masked(messageOf(error), turn.key) }),
       );
       running = call;
@@ -81,7 +81,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       ({ ok, progress } = result);
       const isHeld = result.heldByDoor && !result.executionOutcome;
       const ended = { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) };
-      end = madeGoodBy(turn, toolId, ended, result.text);
+      end = madeGoodBy(runner, toolId, ended, result.text);
       if (name === 'varnolt_command')
         end = { ...commandEnd(result.text, parseRecord(args)), ...(isHeld && { held: true }), ...end };
       if (ok) {
