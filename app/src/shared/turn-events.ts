@@ -65,6 +65,8 @@ type CommonEvent =
       readonly agentId?: string;
       /** Earlier steps that failed or were held, and whose work is done with this one. */
       readonly madeGood?: readonly string[];
+      /** Tests or a check that failed did come to a result: the project has a fault. */
+      readonly foundFaults?: true;
       /** How many files of the project a command has changed. */
       readonly changed?: number;
       /** Their paths in the project, where they are few. */

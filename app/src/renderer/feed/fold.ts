@@ -87,6 +87,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   const first = closeStep(row, data.toolId, outcome);
+  if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);
   for (const id of data.madeGood ?? []) {
     const earlier: StepRow | undefined = turn.steps.get(id);
     if (earlier) makeGood(earlier, id);

@@ -40,6 +40,8 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: StepOutcome;
   /** Its actions that failed or were held, and whose work a later step has done. */
   _madeGood?: Set<string>;
+  /** Its tests and checks that have found something. */
+  _foundFaults?: Set<string>;
 }
 
 /** What the steps in a part of a chat have changed. */
@@ -121,6 +123,16 @@ export function closeStep(row: StepRow, toolId: string, outcome: StepOutcome): b
 export function makeGood(row: StepRow, toolId: string): void {
   row._madeGood = new Set(row._madeGood).add(toolId);
   repaintMadeGood(row);
+}
+
+const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
+const isToChange = (row: StepRow) =>
+  CHANGING.includes(row.dataset.act) || row._changed || row._unchangedNames?.length;
+
+/** Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. */
+export function settleRuns(rows: ReadonlySet<StepRow>): void {
+  if ([...rows].some(isToChange)) return;
+  for (const row of rows) for (const id of row._foundFaults ?? []) makeGood(row, id);
 }
 
 function repaintMadeGood(row: StepRow): void {

@@ -184,6 +184,14 @@ export function firstRunPassed(output: unknown): boolean {
 /** A check of the whole project, such as of its types or its style. Most say nothing when all is well. */
 export const isCheck = (run: string): boolean => LOOKS.test(run);
 
+/** Whether a run that failed has come to its result: tests that fail, or what a check has to say of the code. */
+export function hasFoundFaults(run: string, output: unknown): boolean {
+  const end = endOf(output).trimEnd();
+  return isCheck(run)
+    ? end !== '' && !STOPPED_AT_LAST.test(end.split('\n').at(-1) ?? '')
+    : namesFailure(end) && !foundNoTests(run, output);
+}
+
 /** Whether a line that ended well proves that this run in it passed: behind a pipe only the output tells. */
 export const provesRun = (line: string, run: string, output: unknown): boolean =>
   !HIDES_CODE.test(line) ||

@@ -32,6 +32,23 @@ function play(ends: readonly End[]): string[] {
 const HELD = 'npm test 2>&1 | tail -40; npm run check 2>&1 | head -20';
 const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | tail -5";
 
+const LINTED = '> lint\n> node lint.js\n\nprice.js: 1 line is too long\n';
+test.each([
+  ['npm test', '# pass 1\n# fail 1\n', true],
+  ['cd web && npm run lint 2>&1 | tail', LINTED, true],
+  ['npx tsc --noEmit', "a.ts(3,1): error TS2322: Type 'a'.\n", true],
+  // They never ran, or the line was to do more.
+  ['npm test', 'npm error Missing script: "test"\n', undefined],
+  ['npm run lint', 'sh: 1: eslint: not found\n', undefined],
+  ['npm run build', 'a.ts(3,1): error TS2322: Type.\n', undefined],
+  ['python3 fill.py && npm test', '# pass 1\n# fail 1\n', undefined],
+])('whether `%s`, which failed, has found a fault: %j', (line, stdout, foundFaults) => {
+  const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p' });
+  const answer = JSON.stringify({ ok: false, value: { stdout, stderr: '' } });
+  const call = { name: OWN, args, target: '/p', word: 'FAILED' } as const;
+  expect(madeGoodBy(createTurnSteps(), 'a', call, answer).foundFaults).toBe(foundFaults);
+});
+
 test("a script that was run by the machine's Python, and not by the project's own, is no failed work", () => {
   const answer = JSON.stringify({ ok: false, value: { ownPython: ['.venv/bin/python'] } });
   const madeGood = (line: string) => {

@@ -14,7 +14,7 @@ import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values
 import { isThere } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { isCheck, provesRun } from './hidden-failure.ts';
+import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { hasFailed, runsIn } from './run-codes.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
@@ -70,6 +70,13 @@ const FILE_LOOKS = new Set(['Read', 'Glob', 'Grep', 'read_file', 'list_files']);
 
 /** Changes that nobody has ordered, or that the person has refused on a card. */
 const UNWANTED = new Set(['TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED']);
+
+/** What the window is told of a call's end. */
+interface CallEnd {
+  readonly madeGood?: string[];
+  /** It did nothing but test or check the project, and that has found something. */
+  readonly foundFaults?: true;
+}
 
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
@@ -213,19 +220,14 @@ export function madeGoodBy(
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
-): { madeGood?: string[] } {
-  const { madeGood = [] } = doneBy(turn, toolId, call, answer);
+): CallEnd {
+  const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
   const all = [...madeGood, ...takeGone(turn)];
   turn.noteMadeGood(all);
-  return all.length > 0 ? { madeGood: all } : {};
+  return { ...end, ...(all.length > 0 && { madeGood: all }) };
 }
 
-function doneBy(
-  turn: object,
-  toolId: string,
-  call: EndedCall | undefined,
-  answer: string,
-): { madeGood?: string[] } {
+function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
@@ -283,5 +285,7 @@ function doneBy(
   if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
-  return madeGood.length > 0 ? { madeGood } : {};
+  const foundFaults = ({ run, isTest }: Work) => (isTest || isCheck(run)) && hasFoundFaults(run, printed);
+  const isVerdict = call.word === 'FAILED' && works.length > 0 && works.every(foundFaults);
+  return { madeGood, ...(isVerdict && { foundFaults: true }) };
 }
