@@ -192,7 +192,6 @@ export function hasFoundFaults(run: string, output: unknown): boolean {
     : namesFailure(end) && !foundNoTests(run, output);
 }
 
-/** Whether a line that ended well proves that this run in it passed: behind a pipe only the output tells. */
-export const provesRun = (line: string, run: string, output: unknown): boolean =>
-  !HIDES_CODE.test(line) ||
-  (runsTests(run) && !isCheck(run) ? saysTestsPassed(output) : !namesErrors(output));
+/** Whether the output of a line that ended well proves that this run in it passed, which its code may hide. */
+export const provesRun = (run: string, output: unknown): boolean =>
+  runsTests(run) && !isCheck(run) ? saysTestsPassed(output) : !namesErrors(output);

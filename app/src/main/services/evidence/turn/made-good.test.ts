@@ -148,6 +148,35 @@ test.each<[string, End[], string[]]>([
     ],
     ['0'],
   ],
+  [
+    'tests that passed without a word at the end of a longer line',
+    [
+      [
+        'npx turbo run test | grep FAIL; grep -rn 26,70 .',
+        'FAILED',
+        '',
+        '/p',
+        0,
+        { 'npx turbo run test': 1 },
+        0,
+      ],
+      ['sed -i "s/26,70/27,90/; s/a/b/" x.test.ts\nnpm test --silent && npm run lint', 'SUCCEEDED'],
+      ['npm test | grep FAIL', 'FAILED', '', '/p', 0, { 'npm test': 1 }, 0],
+      ['npm test | grep FAIL; ls', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
+    'a look that was held, and then written otherwise',
+    [
+      [
+        'git status; for p in packages/*; do n=$(node -p "require(\'./$p\').name"); echo $n; done',
+        'HELD_BY_DOOR',
+      ],
+      ['git status; cat packages/*/package.json', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [
     'a look for what is not there',

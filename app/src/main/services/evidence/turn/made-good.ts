@@ -98,11 +98,21 @@ function deletedBy({ program, rest }: ProgramCall, place: string): string[] {
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
 }
 
+/** `node -p "require('./package.json').name"` */
+const isAsked = ([program, option]: readonly string[]) =>
+  program === 'node' && /^(?:-p|--print)$/.test(option ?? '');
+
+/** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
+function lastChain(line: string): string {
+  const signs = withoutQuoted(line.trimEnd());
+  return line.slice(Math.max(...['|', ';', '\n'].map((sign) => signs.lastIndexOf(sign))) + 1);
+}
+
 function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (program === 'cd' || isWrapper(program)) return [];
+    if (program === 'cd' || program === 'for' || isWrapper(program)) return [];
     const words = [program, ...rest];
     const { runClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
@@ -112,7 +122,9 @@ function worksOf({ line, folder }: Command): Work[] {
     const script = isRun ? undefined : scriptRun(words, place);
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const deletes = deletedBy({ program, rest }, place);
-    return [{ program, ...what, isRun, isTest, isPart, deletes, reads: subCommandReads(words) }];
+    return [
+      { program, ...what, isRun, isTest, isPart, deletes, reads: subCommandReads(words) || isAsked(words) },
+    ];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -256,7 +268,9 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const worksIn = (some: typeof runs) =>
     some.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
   const ranWell = worksIn(runs.filter((run) => !hasFailed(run)));
-  const done = hasWorked ? works.filter(({ run }) => provesRun(line, run, printed)) : ranWell;
+  const last = worksOf({ line: lastChain(line), folder: command.folder });
+  const isProven = ({ run }: Work) => last.some((work) => work.run === run) || provesRun(run, printed);
+  const done = hasWorked ? works.filter(isProven) : ranWell;
   const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
   const isAgain = (earlier: Undone) =>
     (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
