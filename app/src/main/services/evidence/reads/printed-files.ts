@@ -190,8 +190,8 @@ export function withLineEnds(command: string, cwd: string, output: string, resol
   return ended;
 }
 
-/** `grep -n -A3` also shows what follows: `12-let total = 0;`, `src/cart.ts-12-let total = 0;` */
-const AROUND_HIT = /^(?:.*?-)?\d+-/;
+/** `grep -n -A3` also shows what follows, by its number: `12-let total = 0;`, `src/cart.ts-12-let total = 0;` */
+const FILE_AROUND_HIT = /^.*?-(?=\d+-)/;
 
 /** The files in which a search found something, and the lines that it has shown: `src/cart.ts:12:let total = 0;` */
 export function searchHits(command: string, cwd: string, output: string, resolve: Resolve) {
@@ -206,7 +206,7 @@ export function searchHits(command: string, cwd: string, output: string, resolve
   // In front of a line may stand its number, the name of its file, or both.
   const lines = rows.flatMap((row) => [
     ...[row, row.replace(/^\d+:/, ''), row.replace(/^[^:]+:(?:\d+:)?/, '')],
-    row.replace(AROUND_HIT, ''),
+    row.replace(FILE_AROUND_HIT, ''),
   ]);
   return { files: [...files].filter((path) => statOf(path)?.isFile()), lines: new Set(lines) };
 }

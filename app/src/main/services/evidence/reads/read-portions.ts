@@ -81,14 +81,15 @@ export function outputPortions({ text, revision }: FileSnapshot, output: string)
   return ranges.map(([start, end]) => ({ ...known, start, end }));
 }
 
-/** The lines of a file that a search has shown. It shows all of the same text. */
+/** The lines of a file that a search has shown. Of its hits it shows all of the same text, and what is around them only there. */
 export function hitPortions({ text, revision }: FileSnapshot, lines: ReadonlySet<string>): Portion[] {
   const ranges: Range[] = [];
   let end = 0;
-  for (const line of text.split(/(?<=\n)/)) {
+  for (const [at, line] of text.split(/(?<=\n)/).entries()) {
     const start = end;
     end += line.length;
-    if (line.trim() && lines.has(line.replace(/\r?\n$/, ''))) ranges.push([start, end]);
+    const shown = line.replace(/\r?\n$/, '');
+    if (line.trim() && (lines.has(shown) || lines.has(`${at + 1}-${shown}`))) ranges.push([start, end]);
   }
   return merged(ranges).map(([start, to]) => ({
     start,

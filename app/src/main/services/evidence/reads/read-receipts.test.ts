@@ -90,14 +90,14 @@ test.each([
   expect([counted(map, root), map.partialReadCount()]).toEqual([[], 0]);
 });
 
-test.each(['grep -n -A1 two a.txt', 'grep -rn -B1 three .'])(
-  '`%s` shows the lines beside its hit, too',
+test.each(['grep -n -A1 two a.txt', 'grep -rn -A1 two .'])(
+  '`%s` shows the line behind its hit, too, but none of the same text elsewhere',
   (line) => {
-    const root = projectFolder({ 'a.txt': TREE['a.txt'] });
+    const text = '1.0\none\ntwo\n1.0\nthree\n1.0\n';
+    const root = projectFolder({ 'a.txt': text });
     const map = createReadMap();
     noteCommandOutput(map, line, root, execFileSync('bash', ['-c', line], { cwd: root }).toString());
-    const ranges = map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges ?? [];
-    expect(ranges.map(([from, to]) => TREE['a.txt'].slice(from, to)).join('')).toBe('two\nthree\n');
+    expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[8, 16]]);
   },
 );
 
@@ -204,17 +204,16 @@ test.each([
   expect(counted(map, root)).toEqual(reads);
 });
 
-test("Claude's search shows lines of a file also where blanks stand in its path", () => {
-  const root = projectFolder({ 'notes/note one.md': 'a\nheater\n' });
+test("Claude's search shows its hits and the lines beside them, also where blanks stand in the path", () => {
+  const text = 'a\nheater\n<figure>\n';
+  const root = projectFolder({ 'notes/note one.md': text });
   const path = join(root, 'notes/note one.md');
-  const found: unknown[] = [];
-  const tracker = createClaudeReadTracker(
-    { ...createReadMap(), noteHits: (file) => void found.push(file) },
-    root,
-  );
-  tracker.begin({ id: 'a', name: 'Grep', input: { pattern: 'heater', path } });
-  tracker.finish({ tool_use_id: 'a', content: '2:heater' });
-  expect(found).toEqual([path]);
+  const map = createReadMap();
+  const tracker = createClaudeReadTracker(map, root);
+  tracker.begin({ id: 'a', name: 'Grep', input: { pattern: 'heater', path, '-n': true, '-A': 1 } });
+  tracker.finish({ tool_use_id: 'a', content: '2:heater\n3-<figure>' });
+  const ranges = map.readStateOf(path).confirmedRead?.ranges ?? [];
+  expect(ranges.map(([from, to]) => text.slice(from, to)).join('')).toBe('heater\n<figure>\n');
 });
 
 test('of a notebook all is read but the lines of the cells that Claude has not shown', () => {
