@@ -428,6 +428,15 @@ test('a script that failed and was mended leaves nothing undone in the record th
   ]);
 });
 
+test('a line that the own shell of an agent may not run is no failed work, but its answer may not claim it', () => {
+  const steps = createTurnSteps();
+  steps.begin('a', 'command', "head -4 a.csv; python3 -c 'import docx'", '/p');
+  steps.finish('a', 'HELD_BY_DOOR');
+  expect(madeGoodBy(steps, 'a', steps.endedCall('a'), '').madeGood).toEqual(['a']);
+  expect(steps.trace().steps).toMatchObject([{ outcome: 'HELD_BY_DOOR' }]);
+  expect(steps.trace().steps[0]).not.toHaveProperty('callEffect');
+});
+
 test('a deletion that was refused is made good once the file is gone from its place', () => {
   const [turn, folder] = [createTurnSteps(), tempFolder()];
   const letter = join(folder, 'Iris Clegg.docx');

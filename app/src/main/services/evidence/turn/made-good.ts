@@ -180,6 +180,9 @@ const covers = (later: Work, earlier: Work): boolean =>
     (later.isTest && earlier.isTest && !later.isPart)) &&
   (!later.folder || !earlier.folder || later.folder === earlier.folder);
 
+/** Of Codex and of Claude. */
+const OWN_SHELLS = new Set(['command', 'Bash']);
+
 function commandOf({ name, args, target }: EndedCall): Command | undefined {
   const text = textOf(args);
   const input = parseRecord(text) ?? {};
@@ -225,7 +228,7 @@ function takeGone(turn: object): string[] {
 
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
- * in the feed. The turn's record of steps, by which its answer is judged, hears the same.
+ * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
  */
 export function madeGoodBy(
   turn: Pick<TurnSteps, 'noteMadeGood'>,
@@ -236,7 +239,10 @@ export function madeGoodBy(
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
   const all = [...madeGood, ...takeGone(turn)];
   turn.noteMadeGood(all);
-  return { ...end, ...(all.length > 0 && { madeGood: all }) };
+  // Its own shell only reads. What it may not run there the workspace's command does, in a step of its own.
+  const isTurnedAway = call?.word === 'HELD_BY_DOOR' && OWN_SHELLS.has(call.name);
+  const shown = isTurnedAway && !all.includes(toolId) ? [...all, toolId] : all;
+  return { ...end, ...(shown.length > 0 && { madeGood: shown }) };
 }
 
 function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
