@@ -24,6 +24,8 @@ test.each([
   ['> a\n> **b**\n\nc', '<blockquote><p>a<br><strong>b</strong></p></blockquote><p>c</p>'],
   ['- a\n- b\n  - c\n\ntext', '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul><p>text</p>'],
   ['1. a\n\n   more\n2. b', '<ol><li>a<p>more</p></li><li>b</li></ol>'],
+  ['1. a\n2. b\n4. c\n5. d', '<ol><li>a</li><li>b</li><li value="4">c</li><li>d</li></ol>'],
+  ['1. a\n1. b\n3. c', '<ol><li>a</li><li>b</li><li>c</li></ol>'],
   ['3. a\n- b', '<ol start="3"><li>a</li></ol><ul><li>b</li></ul>'],
   ['In\n2024. it was', '<p>In<br>2024. it was</p>'],
   [

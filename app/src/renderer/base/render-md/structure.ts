@@ -122,6 +122,7 @@ function list(lines: readonly string[], from: number, place: Place) {
   const [, blank = '', first = ''] = ITEM.exec(lines[from] as string) ?? [];
   const numbered = isNumber(first);
   const items: string[][] = [];
+  const numbers: number[] = [];
   let end = from;
   for (; end < lines.length; end += 1) {
     const line = lines[end] as string;
@@ -129,16 +130,24 @@ function list(lines: readonly string[], from: number, place: Place) {
     const inside = indent > blank.length + 1;
     const [, , marker, text = ''] = (inside && place.depth < DEEPEST ? null : ITEM.exec(line)) ?? [];
     const continues = marker && !isDivider(line) && (inside || isNumber(marker) === numbered);
-    if (continues) items.push([text]);
-    else if (!line || inside)
+    if (continues) {
+      items.push([text]);
+      numbers.push(Number.parseInt(marker, 10));
+    } else if (!line || inside)
       items.at(-1)?.push(line.slice(Math.min(indent, blank.length + first.length + 1)));
     else break;
   }
-  const shown = items.map((item) => itemMarkup(item, numbered, deeper(place))).join('');
-  const start = Number.parseInt(first, 10);
+  // Markdown counts by itself where all are "1.".
+  const isCounted = !numbered || new Set(numbers).size < numbers.length;
+  const shown = items.map((item, at) => {
+    const number = numbers[at] as number;
+    const isNext = at === 0 || isCounted || number === (numbers[at - 1] as number) + 1;
+    return itemMarkup(item, numbered, deeper(place)).replace('<li', isNext ? '<li' : `<li value="${number}"`);
+  });
+  const [start] = numbers;
   const markup = numbered
-    ? `<ol${start === 1 ? '' : ` start="${start}"`}>${shown}</ol>`
-    : `<ul>${shown}</ul>`;
+    ? `<ol${start === 1 ? '' : ` start="${start}"`}>${shown.join('')}</ol>`
+    : `<ul>${shown.join('')}</ul>`;
   return { markup, end };
 }
 
