@@ -38,10 +38,12 @@ test('tags nested to need thousands of passes end as plain text', () => {
   expect(sanitizeHtmlDoc(`${'<fo'.repeat(20_000)}<form>${'rm>'.repeat(20_000)}`)).not.toContain('<');
 });
 
-test('a page with colours of its own looks as in a browser, any other one like the window, but not on paper', () => {
+test('a page with colours of its own or made for paper looks as in a browser, any other one like the window', () => {
   const schemesOf = (page: string) =>
     pageFrame(page, 'a.html').srcdoc.match(/@media print|(?<=color-scheme:)\w+/g);
-  expect(['<style>a{color:red}</style>', '<p>a</p>'].map(schemesOf)).toEqual([
+  const pages = ['<style>a{color:red}</style>', '<style>@page{size:A6}</style>', '<p>a</p>'];
+  expect(pages.map(schemesOf)).toEqual([
+    ['light', '@media print', 'light'],
     ['light', '@media print', 'light'],
     ['dark', '@media print', 'light'],
   ]);

@@ -82,8 +82,11 @@ export function buildHtmlDocSrcdoc(text: string, theme: Theme, more = ''): strin
 const linkHint = () =>
   `@media screen{a[href]:focus::after{content:"${t('dev.linkHint', { button: t('dev.browser') })}";position:fixed;inset:auto 12px 12px;z-index:2147483647;padding:10px 14px;border-radius:8px;background:#17181b;color:#fff;font:14px/1.5 system-ui,sans-serif;text-align:center}}`;
 
-/** Such a page looks as in a browser. In the dark look its links would be too pale for its own light ground. */
-const HAS_COLOURS = /[\s;{"'](?:background|color)(?:-color)?\s*:/i;
+/**
+ * A page with colours of its own, or one that is made to be printed, looks as in a browser. In the dark look its links would be
+ * too pale for its own light ground.
+ */
+const HAS_OWN_LOOK = /[\s;{"'](?:background|color)(?:-color)?\s*:|@page\b/i;
 
 /** What else is pressed stays in the page, such as Ctrl+C: a film behind it would copy its clips. */
 const OF_WINDOW = ['print', 'settings', 'terminal', 'saveFile'] as const;
@@ -107,7 +110,7 @@ export function pageFrame(text: string, fileName: string, { isEdited = false } =
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-same-origin');
   frame.title = fileName;
-  const theme = HAS_COLOURS.test(text) ? 'light' : getTheme();
+  const theme = HAS_OWN_LOOK.test(text) ? 'light' : getTheme();
   // Not on the page's root: there it would keep the body's own background from filling the frame, as in a browser.
   Object.assign(frame.style, { colorScheme: theme, background: BASE_LOOK[theme].ground });
   frame.srcdoc = buildHtmlDocSrcdoc(text, theme, isEdited ? '' : linkHint());
