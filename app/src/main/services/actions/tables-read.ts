@@ -8,12 +8,11 @@ import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
 import {
-  changedCells,
-  changedCellsOfLong,
+  changedInLongTable,
+  changedTable,
   hasColumns,
   isTable,
   misread,
-  newForms,
   otherWords,
   readableText,
   typedText,
@@ -66,14 +65,6 @@ interface Spoiled {
   readonly cells?: readonly string[];
 }
 
-async function cellsBetween(before: string, change: CopyChange): Promise<string[] | undefined> {
-  const { made, content } = change;
-  const [old, now] = [readFileSync(before), made ? readFileSync(made.at) : Buffer.from(content ?? '')];
-  const size = Math.max(old.length, now.length);
-  if (size > COMPARED_MAX_BYTES) return undefined;
-  return size > READ_BYTES ? changedCellsOfLong(old, now) : changedCells(old, now);
-}
-
 async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
   const { path, content, made, isLonger } = change;
   const text = Buffer.from(content ?? '');
@@ -81,15 +72,20 @@ async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
   if (isLonger)
     return isOwn ? { forms: unfitRows(readFileSync(path), made ? readFileSync(made.at) : text) } : {};
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
-  const holdsTable = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
   const before = asFound(turn, path);
-  if (!holdsTable) {
+  if (!isTable(path) && !(/\.txt$/i.test(path) && hasColumns(old))) {
     const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
     const words = isOwn && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
     return { forms: misread(old, now), ...(words.length > 0 && { cells: words }) };
   }
-  const cells = isOwn ? await cellsBetween(before, change) : undefined;
-  return { forms: newForms(old, now), ...(cells && { cells }) };
+  const { forms, cells } = changedTable(old, now);
+  if (!isOwn) return { forms };
+  const size = Math.max(disk().stat(before)?.size ?? 0, made?.size ?? 0);
+  if (made && size > READ_BYTES) {
+    const inLong = size > COMPARED_MAX_BYTES ? undefined : await changedInLongTable(before, made.at);
+    return { forms, ...(inLong && { cells: inLong }) };
+  }
+  return { forms, cells: before === path ? cells : changedTable(headOf(before), now).cells };
 }
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {

@@ -139,6 +139,16 @@ export async function documentChange(oldPath: string, newPath: string): Promise<
   return read?.ok ? read.change : undefined;
 }
 
+/** Which cells of a text table are others now, where it is too long to be looked through here. Nothing where that can't be told. */
+export async function changedInLongTable(
+  oldPath: string,
+  newPath: string,
+): Promise<readonly string[] | undefined> {
+  const job = { fp: newPath, ext: '.csv', maxChars: 0, oldPath };
+  const outcome = readers && (await extractInWorker(readers, job, DOC_PARSE_TIMEOUT_MS));
+  return outcome && 'change' in outcome ? outcome.change?.cells : undefined;
+}
+
 /** What somebody has done in a document by hand, and whether the next state keeps it. Nothing where that can't be told. */
 export async function documentWork(
   name: string,

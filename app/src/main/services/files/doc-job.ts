@@ -2,7 +2,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changedInLetter, changedInSheets } from './changed-cells.ts';
+import { changedInLetter, changedInSheets, changedTable } from './changed-tables.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
@@ -49,6 +49,10 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
   const { fp, ext, maxChars, oldPath, basePath = '', earlier } = job;
   const isForHands = earlier !== undefined;
   try {
+    if (ext === '.csv') {
+      const { cells } = changedTable(readFileSync(oldPath), readFileSync(fp));
+      return { ok: true, text: '', change: { lost: { words: [], things: [], looks: [] }, cells } };
+    }
     const paths = [basePath, oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };

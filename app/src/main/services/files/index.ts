@@ -15,7 +15,7 @@ export {
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
-export { changedCells, changedCellsOfLong } from './changed-cells.ts';
+export { changedTable } from './changed-tables.ts';
 export { losingLines } from './changed-words.ts';
 export {
   chatUploads,
@@ -29,7 +29,13 @@ export {
 } from './chat-uploads.ts';
 export { isRepository } from './closed-names.ts';
 export { isCloudPlaceholder } from './cloud-placeholder.ts';
-export { configureDocReaders, documentChange, documentLines, documentWork } from './doc-extract.ts';
+export {
+  changedInLongTable,
+  configureDocReaders,
+  documentChange,
+  documentLines,
+  documentWork,
+} from './doc-extract.ts';
 export { type DocumentChange, inShort } from './document-change.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
@@ -53,7 +59,7 @@ export {
   MADE_MAX_BYTES,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
-export { misread, newForms } from './new-forms.ts';
+export { misread } from './new-forms.ts';
 export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
 export { openedLinks } from './opened-links.ts';
 export { otherWords } from './other-words.ts';

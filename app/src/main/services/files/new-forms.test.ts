@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { newForms } from './new-forms.ts';
+import { changedTable } from './changed-tables.ts';
 import { hasColumns } from './table-text.ts';
+
+const newForms = (old: Buffer, now: Buffer) => changedTable(old, now).forms;
 
 const LIST =
   'name,phone,price,since\nOtt,08742550,8.40,\nMay,0825399,12.00,2027-01-02\n"Lee, Jo",555,12.34,NA\n';

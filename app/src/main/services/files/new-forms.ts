@@ -3,6 +3,7 @@
 // forms, such as 08742550 again or 01.02.2027, no program writes unasked.
 import { isAscii } from 'node:buffer';
 import { without } from './changed-words.ts';
+import type { ColumnChange, TableChange } from './table-change.ts';
 import { cellsOf, EMPTY, meaningOf, partedBy, ungrouped } from './table-text.ts';
 import { encodingOf, readableText } from './text-file.ts';
 
@@ -12,51 +13,23 @@ const UNASKED =
 type Form = readonly [old: string, now: string];
 
 /** A program that reads "44,50" or "44" may write "44,5" and "44,0", but none makes "1,5" of "1.5". */
-const isUnasked = (form: Form): boolean => {
-  const [old, now] = form;
+const isUnasked = ([old, now]: Form): boolean => {
   const number = /\d\.\d/.test(ungrouped(old)) ? now : now.replace(/^(-?\d+),(?=\d+$)/, '$1.');
   return UNASKED.test(number) || EMPTY.test(now) || now === '';
 };
 
-interface Column {
-  readonly name: string;
-  readonly cells: string[];
-}
-
 /** "2027-10-01" is another day than "2027-01-10", and no other form of it. */
 const shapeOf = (cell: string): string => cell.replace(/\d/g, '0');
+const isForm = ([was, is]: ColumnChange['cells'][number]): boolean =>
+  meaningOf(was) === meaningOf(is) && shapeOf(was) !== shapeOf(is);
 
-function columnsOf(table: string): Column[] {
-  const sign = partedBy(table);
-  const columns: Column[] = [];
-  for (const row of table.replace(/^\ufeff/, '').split(/\r?\n/)) {
-    if (!row.trim()) continue;
-    const isHead = columns.length === 0;
-    for (const [at, cell] of cellsOf(row, sign).entries()) {
-      columns[at] ??= { name: isHead ? cell : '', cells: [] };
-      if (!isHead) columns[at].cells.push(cell);
-    }
-  }
-  return columns;
-}
-
-const isFraction = (cell: string): boolean => /^-?\d+[.,]\d*[1-9]\d*$/.test(cell);
+const isFraction = (cell = ''): boolean => /^-?\d+[.,]\d*[1-9]\d*$/.test(cell);
 
 const arrow = ([old, now]: Form): string => `${old || '""'} → ${now || '""'}`;
 
-/** For each old one that of its name, or one of a new name in its place. Several may have one name, or none. */
-function partnersOf<Each extends { readonly name: string }>(old: readonly Each[], now: readonly Each[]) {
-  const byName = new Map(now.map((each) => [each.name, each]));
-  const names = new Set(old.map(({ name }) => name));
-  return old.map(({ name }, at) => {
-    const inPlace = now[at];
-    if (inPlace?.name === name) return inPlace;
-    return (name && byName.get(name)) || (inPlace && !names.has(inPlace.name) ? inPlace : undefined);
-  });
-}
-
 /** The sign between its cells, its encoding, and how its lines end: with others, each line counts as changed. */
-function formsOfFile(tables: readonly Buffer[], texts: readonly string[]): Form[] {
+function formsOfFile(tables: readonly Buffer[]): Form[] {
+  const texts = tables.map(readableText);
   const signs = texts.map(partedBy);
   const shown = signs.includes('\n') ? [] : signs.map((sign) => JSON.stringify(sign));
   const encodings = tables.map(encodingOf);
@@ -100,39 +73,30 @@ export function misread(table: Buffer, after: Buffer): string[] {
 
 /**
  * An example for each column: "08742550 → 8742550". None where the new form of one column is all that has changed, since then
- * it was the order, nor of a column in which more values are new than have only another form.
+ * it was the order, nor of a column in which more values are new than have only another form. `tables`: of these states.
  */
-export function newForms(before: Buffer, after: Buffer): string[] {
-  const texts = [before, after].map(readableText);
-  const [old = [], now = []] = texts.map(columnsOf);
-  const forms = formsOfFile([before, after], texts);
+export function newForms(
+  tables: readonly [Buffer, Buffer],
+  { names, first, columns }: TableChange,
+): string[] {
+  const [head, newHead] = names;
+  const forms = formsOfFile(tables);
   // Some programs number the rows unasked.
-  if (now[0]?.name === '' && old[0]?.name) forms.push([old[0].name, `"", ${now[1]?.name}`]);
-  const [names, newNames] = [old.map(({ name }) => name), now.map(({ name }) => name)];
-  let changed = forms.length + without(names, newNames).length + without(newNames, names).length;
-  const partners = partnersOf(old, now);
-  for (const [at, { cells }] of old.entries()) {
-    const others = partners[at]?.cells ?? [];
-    if (cells.join('\n') === others.join('\n')) continue;
-    const [go, come] = [without(cells, others), without(others, cells)];
-    const written = new Map(come.map((cell) => [meaningOf(cell), cell]));
-    const stay = new Set(others);
-    const same = go.flatMap((cell): Form[] => {
-      const form = written.get(meaningOf(cell));
-      // "NA" and empty cells may both stand there, and another month has more of these.
-      const isOther = form !== undefined && !stay.has(cell) && shapeOf(form) !== shapeOf(cell);
-      return isOther ? [[cell, form]] : [];
-    });
-    changed += same.length === go.length && go.length === come.length ? 1 : 2;
+  if (newHead[0] === '' && head[0]) forms.push([head[0], `"", ${newHead[1]}`]);
+  let changed = forms.length + without(head, newHead).length + without(newHead, head).length;
+  for (const [at, { cells }] of columns.entries()) {
+    const [old, now] = first.map((rows) => rows.map((row) => row[at] ?? '')) as [string[], string[]];
+    // "NA" and empty cells may both stand there.
+    const stay = new Set(now);
+    const same = cells.filter((cell) => isForm(cell) && !stay.has(cell[0]));
+    if (cells.length > 0) changed += same.length === cells.length ? 1 : 2;
+    // Rows have come, gone or moved.
+    else changed += old.join('\n') === now.join('\n') ? 0 : 1;
     // Only an order makes whole numbers of 24.26 and 22.00.
-    const isRounded = cells.some(isFraction) && !others.some(isFraction);
-    const isForm = !isRounded && same.length * 2 >= Math.min(go.length, come.length);
-    const [example] = isForm ? same.filter(isUnasked) : [];
-    if (!example) continue;
-    // The value of another row may mean the same, and its day be the month here.
-    const beside = others[cells.indexOf(example[0])] ?? '';
-    forms.push(meaningOf(beside) === meaningOf(example[0]) ? [example[0], beside] : example);
+    const isRounded = old.some(isFraction) && !now.some(isFraction);
+    const example = same.map(([was, is]): Form => [was, is]).find(isUnasked);
+    if (example && !isRounded && same.length * 2 >= cells.length) forms.push(example);
   }
   const unasked = changed === 1 ? [] : forms.filter(isUnasked);
-  return [...misread(before, after), ...unasked.map(arrow)];
+  return [...misread(...tables), ...unasked.map(arrow)];
 }

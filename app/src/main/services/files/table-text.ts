@@ -55,3 +55,16 @@ export function tableText(table: string): string {
   const rows = table.replace(/^\ufeff/, '').split(/\r?\n/);
   return rows.map((row) => cellsOf(row, sign).join('\t')).join('\n');
 }
+
+/**
+ * Where the head of a table stands: above it may be a title, or the number of an account. A single row may be far longer than the
+ * others.
+ */
+export function headAt(rows: readonly (readonly string[])[]): number {
+  const filled = rows.map((row) => row.filter((cell) => cell.trim()).length);
+  const [, width = 0] = filled.toSorted((one, other) => other - one);
+  return Math.max(
+    0,
+    filled.findIndex((count) => count * 2 > width),
+  );
+}

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { changedCells, changedCellsOfLong, changedInLetter, changedInSheets } from './changed-cells.ts';
+import { changedInLetter, changedInSheets, changedTable } from './changed-tables.ts';
 import { changeOf } from './document-change.ts';
+
+const changedCells = (old: Buffer, now: Buffer) => changedTable(old, now).cells;
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';
@@ -74,11 +76,31 @@ test('of a workbook the same is told for each sheet, and which one is gone', () 
   expect(changedInSheets(rota('13:00'), rota('13:30'))).toEqual(['Until: 13:00 → 13:30 (2)']);
 });
 
+test('a table is known again that a program has sorted and written with other signs, however long', () => {
+  for (const length of [9, 30_000]) {
+    const rows = Array.from({ length }, (_, n) => `${String(n).padStart(6, '0')};Zoë ${n % 7};${n / 4};x`);
+    const sorted = rows
+      .toSorted((one, other) => (one.slice(7) < other.slice(7) ? -1 : 1))
+      .map((row) => row.replaceAll(';', ',').replace(/^0+(?=\d)/, ''));
+    const [old, now] = [rows, sorted].map((each) => Buffer.from(`Nr;Name;Sum;x\n${each.join('\n')}\n`));
+    const told =
+      old && now && changedCells(old, Buffer.from(String(now).replace('Nr;Name;Sum;x', 'Nr,Name,Sum,x')));
+    expect(told).toEqual([`Nr: 000000 → 0 (Zoë 0, +${length - 1})`]);
+  }
+});
+
+test('the rows of a bank are told by their own heads, and not by the title above', () => {
+  const list = 'Account;12\n\nDay;Who;Sum;Code\n2027-01-02;Ott;8.40;0911\n2027-01-03;May;9.10;0825\n';
+  expect(changedCells(Buffer.from(list), Buffer.from(list.replaceAll(';0', ';')))).toEqual([
+    'Code: 0911 → 911 (Ott, +1)',
+  ]);
+});
+
 test('of a long table all cells are counted, whatever rows are gone and new', async () => {
   const rows = Array.from({ length: 9_000 }, (_, n) => `${n};Müller;${n % 3 ? 'SALIGNA' : ''};${n / 8};x`);
   const [head, list] = ['Nr;Name;Species;Volume;Note', rows.join('\r\n')];
   const told = (text: string) =>
-    changedCellsOfLong(Buffer.from(`${head}\r\n${list}`, 'latin1'), Buffer.from(`${head}\n${text}`));
+    changedCells(Buffer.from(`${head}\r\n${list}`, 'latin1'), Buffer.from(`${head}\n${text}`));
   const now = list.replaceAll('\r', '');
   expect(await told(now.replaceAll('SALIGNA', 'GUM'))).toEqual(['Species: SALIGNA → GUM (6000)']);
   const cut = `${now.replace(/\n10;.*?(?=\n90;)/s, '').replaceAll(';;', ';PINE;')}\n9000;Ott;;1;x`;

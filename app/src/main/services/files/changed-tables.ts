@@ -1,0 +1,83 @@
+// Which cells are others now in the old rows of a table, be it a text, in a letter or in a workbook.
+import { columnName } from './cell-names.ts';
+import { without } from './changed-words.ts';
+import type { DocumentRead } from './document-looks.ts';
+import { NAMES } from './named-cells.ts';
+import { newForms } from './new-forms.ts';
+import { cellsInWords, type Rows, tableChange } from './table-change.ts';
+import { cellsOf, headAt, partedBy } from './table-text.ts';
+import { readableText } from './text-file.ts';
+
+type Sheets = NonNullable<DocumentRead['cells']>;
+
+/** Of a million rows so many are compared at once. */
+const SLICE_ROWS = 20_000;
+
+function linesOf(table: Buffer) {
+  const text = readableText(table).replace(/^\ufeff/, '');
+  const sign = partedBy(text);
+  const cellsIn = (line = '') => cellsOf(line, sign);
+  const all = text.split(/\r?\n/).filter((line) => line.trim());
+  const [head, ...lines] = all.slice(headAt(all.slice(0, 100).map(cellsIn)));
+  return { names: cellsIn(head), lines, cellsIn };
+}
+type Lines = ReturnType<typeof linesOf>;
+
+/** Of a long table only the lines that have changed are ever held in memory cell by cell. */
+function* pieces(old: Lines, now: Lines): Generator<[Rows, Rows]> {
+  const isLong = Math.max(old.lines.length, now.lines.length) > SLICE_ROWS;
+  const go = isLong ? without(old.lines, now.lines) : old.lines;
+  const come = isLong ? without(now.lines, old.lines) : now.lines;
+  for (let at = 0; at < Math.max(go.length, come.length); at += SLICE_ROWS)
+    yield [go.slice(at, at + SLICE_ROWS).map(old.cellsIn), come.slice(at, at + SLICE_ROWS).map(now.cellsIn)];
+}
+
+/** Of two states of a table that is a text: which of its old cells are others, and which of these only in another form. */
+export function changedTable(...tables: readonly [before: Buffer, after: Buffer]) {
+  const [old, now] = tables.map(linesOf) as [Lines, Lines];
+  const change = tableChange([old.names, now.names], pieces(old, now));
+  const counts = [old.lines.length, now.lines.length] as const;
+  return { cells: cellsInWords({ ...change, counts }), forms: newForms(tables, change) };
+}
+
+/** The tables of a letter: each row is a line, its cells parted by tabs. */
+const tablesIn = (letter: string): Rows[] =>
+  letter
+    .split('\n')
+    .map((line) => (line.includes('\t') ? line : ''))
+    .join('\n')
+    .split(/\n{2,}/)
+    .filter((table) => table.trim())
+    // The first cell of the head may well be empty.
+    .map((table) => table.split('\n').flatMap((row) => (row ? [row.split('\t')] : [])));
+
+const changedIn = ([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): string[] =>
+  cellsInWords(tableChange([names, newNames], [[old, now]]));
+
+export function changedInLetter(old: string, now: string): string[] {
+  const tables = tablesIn(now);
+  return tablesIn(old).flatMap((table, at) => changedIn(table, tables[at] ?? table));
+}
+
+/** As people see it: a formula is the same, whatever it works out, and a sign in front only says that a number is text. */
+const shown = (cell = ''): string => (cell.startsWith('=') ? '=…' : cell.replace(/^'/, ''));
+
+function rowsOfSheet(sheet: Rows): Rows {
+  const rows = sheet.flatMap((row) => [Array.from(row, shown)]);
+  const [head = [], ...others] = rows.slice(headAt(rows));
+  return [head.map((name, column) => name || columnName(column)), ...others];
+}
+
+/** The same of a workbook, and the sheets that are gone: "Prices!Name: Zoë → Zoe (165)". */
+export function changedInSheets(old: Sheets, now: Sheets): string[] {
+  const names = [...now.keys()];
+  const isOne = [...old.keys()].filter((name) => name !== NAMES).length === 1;
+  return [...old].flatMap(([name, rows], at) => {
+    const inPlace = names[at] ?? '';
+    const other = now.get(name) ?? (old.has(inPlace) ? undefined : now.get(inPlace));
+    if (name === NAMES) return [];
+    if (!other) return `${name}: gone`;
+    const told = changedIn(rowsOfSheet(rows), rowsOfSheet(other));
+    return isOne ? told : told.map((cells) => `${name}!${cells}`);
+  });
+}

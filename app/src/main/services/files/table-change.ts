@@ -1,0 +1,177 @@
+// What has become of the old rows of a table. A program that reads days, prices or letters with accents in its own way changes far
+// more of them than was ordered, and only the agent knows what was.
+import { placesNow, without } from './changed-words.ts';
+import { meaningOf } from './table-text.ts';
+
+export type Row = readonly string[];
+export type Rows = readonly Row[];
+
+/** Of a column that both states have the cells that are others now. */
+export interface ColumnChange {
+  readonly name: string;
+  readonly count: number;
+  /** The first of them. */
+  readonly cells: readonly (readonly [was: string, is: string, row: Row])[];
+}
+
+export interface TableChange {
+  readonly names: readonly [old: Row, now: Row];
+  /** How many rows there were, and are. */
+  readonly counts: readonly [old: number, now: number];
+  /** Old rows of which nobody can tell what they are now. */
+  readonly lost: number;
+  /** The columns that are no longer there, each with how many of its cells were filled. */
+  readonly gone: ReadonlyMap<string, number>;
+  readonly columns: readonly ColumnChange[];
+  /** The first rows, with the cells of these columns. */
+  readonly first: readonly [old: Rows, now: Rows];
+}
+
+/** So many changed cells are looked at, and so many rows wait for a partner. */
+const KEPT_MAX = 20_000;
+
+/** Each row by what stands there in no other one. */
+function knownBy(rows: Rows, keyOf: (row: Row) => string): Map<string, Row> {
+  const known = new Map<string, Row>();
+  const again = new Set(['']);
+  for (const row of rows) {
+    const key = keyOf(row);
+    if (known.has(key)) again.add(key);
+    known.set(key, row);
+  }
+  for (const key of again) known.delete(key);
+  return known;
+}
+
+type Pair = readonly [mine: Row, theirs: Row];
+
+const changesBetween = ([mine, theirs]: Pair): number =>
+  mine.reduce((count, cell, at) => count + Number(cell !== theirs[at]), 0);
+const changesIn = (pairs: readonly Pair[]): number =>
+  pairs.reduce((sum, pair) => sum + changesBetween(pair), 0);
+
+const textOf = (row: Row): string => row.join('\t');
+
+/**
+ * Each row with what it is now. It is known by its values, in whatever form they are written, or by the column that tells most of
+ * the others apart, such as a name: of several such by the one that leaves the fewest changes. What no column tells apart is known
+ * by its neighbours.
+ */
+function pairsOf(all: Rows, allNow: Rows): Pair[] {
+  const [old, now] = [without(all, allNow, textOf), without(allNow, all, textOf)];
+  const was = new Map<Row, Row>();
+  const pairsBy = (keyOf: (row: Row) => string): Pair[] => {
+    const theirs = knownBy(now, keyOf);
+    return [...knownBy(old, keyOf)].flatMap(([key, mine]) => {
+      const other = theirs.get(key);
+      return other && !was.has(other) ? [[mine, other]] : [];
+    });
+  };
+  for (const [mine, theirs] of pairsBy((row) => row.map(meaningOf).join('\t'))) was.set(theirs, mine);
+  const columns = (old[0] ?? []).map((_, column) => pairsBy((row) => meaningOf(row[column] ?? '')));
+  const most = columns.reduce((length, pairs) => Math.max(length, pairs.length), 0);
+  const best = columns.filter(({ length }) => length === most);
+  const fewest = best.length > 1 ? best.map(changesIn) : [0];
+  for (const [mine, theirs] of best[fewest.indexOf(Math.min(...fewest))] ?? []) was.set(theirs, mine);
+  const places = placesNow(
+    all.map(textOf),
+    allNow.map((row) => textOf(was.get(row) ?? row)),
+  );
+  return all.flatMap((mine, at): Pair[] => {
+    const theirs = allNow[places[at] ?? -1] ?? [];
+    const isKnown = was.get(theirs) === mine || changesBetween([mine, theirs]) * 2 <= mine.length;
+    return isKnown ? [[mine, theirs]] : [];
+  });
+}
+
+/** `pieces`: the rows below these heads. Of a long table those of one piece may have their partners in the next. */
+export function tableChange(
+  heads: readonly [old: Row, now: Row],
+  pieces: Iterable<readonly [Rows, Rows]>,
+): TableChange {
+  const [names, newNames] = heads;
+  const places = names.map((name, at) => {
+    const isRenamed = !newNames.includes(name) && at in newNames && !names.includes(newNames[at] ?? '');
+    return newNames[at] === name || isRenamed ? at : newNames.indexOf(name);
+  });
+  const shared = places.flatMap((to, from) => (to < 0 ? [] : [[from, to] as const]));
+  const columns = shared.map(([from]) => ({
+    name: names[from] ?? '',
+    count: 0,
+    cells: [] as [string, string, Row][],
+  }));
+  const gone = new Map<string, number>();
+  const counts: [number, number] = [0, 0];
+  let first: TableChange['first'] | undefined;
+  let [alone, aloneNow]: [Rows, Rows] = [[], []];
+  let paired = 0;
+  for (const [old, now] of pieces) {
+    counts[0] += old.length;
+    counts[1] += now.length;
+    for (const [at, name] of names.entries())
+      if (places[at] === -1)
+        gone.set(name, (gone.get(name) ?? 0) + old.filter((row) => row[at]?.trim()).length);
+    const before = [...alone, ...old.map((row) => shared.map(([from]) => row[from] ?? ''))];
+    const after = [...aloneNow, ...now.map((row) => shared.map(([, to]) => row[to] ?? ''))];
+    first ??= [before, after];
+    const pairs = pairsOf(before, after);
+    paired += pairs.length;
+    for (const [mine, theirs] of pairs)
+      for (const [at, column] of columns.entries()) {
+        const [was = '', is = ''] = [mine[at], theirs[at]];
+        if (was === is) continue;
+        column.count += 1;
+        if (column.count <= KEPT_MAX) column.cells.push([was, is, mine]);
+      }
+    const known = new Set(pairs.flat());
+    const waiting = (rows: Rows): Rows => rows.filter((row) => !known.has(row)).slice(-KEPT_MAX);
+    [alone, aloneNow] = [waiting(before), waiting(after)];
+  }
+  return { names: heads, counts, lost: counts[0] - paired, gone, columns, first: first ?? [[], []] };
+}
+
+/** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
+const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
+
+/** "Bloemendal, +3": whose row that is, best by a name that no other has, and how many more there are with other values. */
+function whose(rows: Rows, row: Row, cell: string, count: number): string {
+  const names = row.filter((each) => each !== cell && /\p{L}{2}/u.test(each));
+  const isOnce = (name: string) => {
+    const isThere = (cells: Row) => cells.includes(name);
+    return rows.findIndex(isThere) === rows.findLastIndex(isThere);
+  };
+  const name = names.find(isOnce) ?? names[0];
+  return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
+}
+
+/** Nobody needs more of a note in a cell. */
+const CELL_CHARS = 80;
+const inShort = (cell: string): string =>
+  cell.length > CELL_CHARS ? `${cell.slice(0, CELL_CHARS)}…` : cell || '""';
+
+/** "Name: Zoë → Zoe (165)" or "Pay: 56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
+function inWords({ name, cells, count }: ColumnChange, rows: Rows): string[] {
+  const [first] = cells;
+  const example = cells.find(([was, is]) => was.length !== is.length) ?? first;
+  if (!example) return [];
+  const [was, is, row] = example;
+  const isSame = count > 1 && cells.every((each) => each[0] === was && each[1] === is);
+  const where = isSame ? count : whose(rows, row, was, count);
+  return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
+}
+
+/** An example for each column, and how many rows are gone. Nothing of a single row: most orders change one. */
+export function cellsInWords({ counts, lost, gone, columns, first }: TableChange): string[] {
+  const [length, lengthNow] = counts;
+  const isLess = length - lengthNow > 1;
+  const told = [
+    ...(isLess ? [`rows: ${length + 1} → ${lengthNow + 1}`] : []),
+    ...[...gone].flatMap(([name, filled]) => (filled > 0 ? `${name}: gone (${filled})` : [])),
+    // Nobody can tell which of them has become which.
+    ...(!isLess && lost > 1 && lost * 2 > length ? [`rows: others (${lost})`] : []),
+  ];
+  const changed = columns.flatMap(({ cells }) => cells);
+  const emptied = changed.filter(([was, is]) => was && !is);
+  const isOne = new Set(changed.map(([, , row]) => row)).size < 2 && emptied.length < 2;
+  return isOne ? told : [...told, ...columns.flatMap((column) => inWords(column, first[0]))];
+}
