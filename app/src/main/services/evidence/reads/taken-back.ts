@@ -22,7 +22,10 @@ interface OwnChange {
   readonly stamp: number | undefined;
 }
 interface Left extends OwnChange {
+  /** In which the agent knows the file: as it wrote it, or as it has looked there since. */
   readonly revision: string | null;
+  /** The branch of that look. */
+  readonly seenOn?: string;
 }
 type Replaced = ReadonlyMap<string, OwnChange>;
 const stampOf = (real: string) => statOf(real)?.ctimeMs;
@@ -142,6 +145,11 @@ function changedWord(files: readonly string[], isCut = false): string {
   return `Since you last wrote there, ${who} changed, moved or deleted ${named(files)}. Look again before you say what stands there.`;
 }
 
+const otherBranchWord = (files: readonly string[]): string =>
+  files.length === 0
+    ? ''
+    : `The project is on another branch than when you last wrote or looked there, and ${named(files)} ${files.length === 1 ? 'is another text' : 'are other texts'} on this one. Look again before you say what stands there.`;
+
 /** The turn may have nothing more to do with the files. It hears of each once. */
 export function takenBackWords(own: OwnChanges | undefined): string {
   const untold = [...(own?.untold() ?? [])];
@@ -152,7 +160,7 @@ export function takenBackWords(own: OwnChanges | undefined): string {
   return wordOf(files);
 }
 
-type State = Pick<Left, 'stamp' | 'revision'>;
+type State = Pick<Left, 'stamp' | 'revision' | 'seenOn'>;
 
 interface LastChanges {
   /** What the chat's turns have changed. */
@@ -225,9 +233,10 @@ export function noteTurnEnd(
   for (const [real, each] of replaced) {
     const place = own.placeOf(real);
     if (!place) continue;
-    const isToldNow = own.isTold(real) && { stamp: stampOf(real), revision: wholeRevision(real) };
+    const seenOn = branchAt(dirname(place));
+    const isToldNow = own.isTold(real) && { stamp: stampOf(real), revision: wholeRevision(real), seenOn };
     const seen = own.leftIn(real);
-    const isSeen = seen && seen !== each.revision && { revision: seen };
+    const isSeen = seen && seen !== each.revision && { revision: seen, seenOn };
     const isMoved = place !== real && { stamp: stampOf(place) };
     left.set(place, { ...each, ...(told?.get(real) ?? isToldNow), ...isSeen, ...isMoved });
   }
@@ -251,17 +260,27 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   const last = known().get(chatId ?? '');
   if (!last || prompt.startsWith('/')) return prompt;
   const touched = [...last.replaced]
-    .filter(([real, { stamp, branch }]) => stampOf(real) !== stamp && branch === branchAt(dirname(real)))
-    .map(([real, left]) => ({ real, left, stamp: stampOf(real), revision: wholeRevision(real) }));
+    .filter(([real, { stamp }]) => stampOf(real) !== stamp)
+    .map(([real, left]) => ({
+      ...{ real, left, stamp: stampOf(real), revision: wholeRevision(real) },
+      seenOn: branchAt(dirname(real)),
+    }));
   const undone = touched.filter(
     ({ real, left, revision }) => !last.isCut && standsAgain(real, left, revision),
   );
-  const changed = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
+  const others = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
+  const changed = others.filter(({ left, seenOn }) => (left.seenOn ?? left.branch) === seenOn);
+  const onOther = others.filter((each) => !changed.includes(each));
   // Also what only looks changed, as after a git checkout and back, is read just once.
-  last.told = new Map(touched.map(({ real, stamp, revision }) => [real, { stamp, revision }]));
+  last.told = new Map(
+    touched.map(({ real, stamp, revision, seenOn }) => [real, { stamp, revision, seenOn }]),
+  );
   save();
   const pathsOf = (files: typeof touched) => files.map(({ real }) => real);
-  const words = [wordOf(pathsOf(undone)), changedWord(pathsOf(changed), last.isCut), unmadeWord(last.unmade)]
+  const words = [
+    ...[wordOf(pathsOf(undone)), changedWord(pathsOf(changed), last.isCut)],
+    ...[otherBranchWord(pathsOf(onOther)), unmadeWord(last.unmade)],
+  ]
     .filter(Boolean)
     .join(' ');
   return words ? `[From the workspace, not from the user] ${words}\n\n${prompt}` : prompt;

@@ -518,7 +518,20 @@ test('nothing was taken back where the project is on another branch, or another 
   git('commit', '-qam', 'Summer');
   git('switch', '-q', 'main');
   expect(readFileSync(at('index.html'), 'utf8')).toContain('Old');
-  expect(withTakenBack('chat', 'Go on')).toBe('Go on');
+  const next = () => withTakenBack('chat', 'Go on');
+  const both =
+    /^\[[^\]]*\] The project is on another branch .* \S+(?:index|open)\S+, \S+(?:index|open)\S+ are .*\n\nGo on$/;
+  expect(next()).toMatch(both);
+  // There it looks at one of them, and back on its own branch that one is as it had written it.
+  const { readMap, tools: looking } = startTurn('Go on');
+  readMap.noteReadOutput(at('index.html'), readFileSync(at('index.html'), 'utf8'));
+  looking.close();
+  expect(next()).toBe('Go on');
+  git('switch', '-q', 'summer');
+  expect(next()).toMatch(both);
+  startTurn('Go on').tools.close();
+  writeFileSync(at('index.html'), PAGE);
+  expect(next()).toMatch(/taken back your last changes of \S+index\.html\./);
 });
 
 test.each([0, 2_000])(
