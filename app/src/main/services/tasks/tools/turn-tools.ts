@@ -1,11 +1,9 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
-import { relative } from 'node:path';
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
-import { t } from '../../../core/i18n.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
-import { isSilent, isThere, resolveSafe } from '../../../core/safe/index.ts';
+import { isSilent, isThere } from '../../../core/safe/index.ts';
 import { removeShown, showTemporary } from '../../../core/shown-temp.ts';
 import { looksIn } from '../../actions/chat-looks.ts';
 import { fileAccessForTurn } from '../../actions/controlled-file-actions.ts';
@@ -46,6 +44,7 @@ import {
   TOOL_WORDS,
   type ToolCapabilities,
 } from './tool-catalog.ts';
+import { createTurnAsides } from './turn-asides.ts';
 
 /** For Claude and Codex. */
 const MAX_CALLS = 64;
@@ -99,8 +98,12 @@ export function createTurnTools(
   let opened: TaskSession | undefined;
   let isEnded = false;
   let answer = '';
-  /** What the person reads below it of files that are not made. */
-  const unmade: string[] = [];
+  const asides = createTurnAsides({
+    projectRef,
+    session: () => opened,
+    tell: (event) => lifecycle?.tell?.(event) === true,
+    undoneFiles: () => lifecycle?.readMap?.ownChanges().undone() ?? [],
+  });
 
   const hasWindow = () => Boolean(wc) && !wc?.isDestroyed();
   const isAlive = () => !isEnded && lifecycle?.isAlive() === true && hasWindow();
@@ -260,10 +263,7 @@ export function createTurnTools(
         signal,
         specialists,
       );
-      const files = orElse(() => opened?.takeOpenElsewhere(), '');
-      // At once: the person may save it there while the agent works on, or stop the answer.
-      if (files)
-        lifecycle?.tell?.({ type: 'note', text: t('main.tasks.openElsewhere', { files }), aside: true });
+      const files = asides.tellOpenElsewhere();
       return withAdvice(
         result,
         opened ? orElse(intentState, null) : null,
@@ -274,21 +274,15 @@ export function createTurnTools(
       return refusal(taskCodeOf(error) ?? 'TASK_OPERATION_UNAVAILABLE');
     } finally {
       lifecycle?.resumeIdle();
-      attempt('[tasks] replaced files not told', () => {
-        for (const text of opened?.takeReplaced() ?? [])
-          lifecycle?.tell?.({ type: 'note', text, aside: true });
-      });
+      asides.tellReplaced();
     }
   }
 
-  /** Where the answer is cut off: nobody puts back any more what its commands have undone. */
-  const tellLost = () =>
-    attempt('[tasks] lost words not told', () => {
-      for (const text of (!isEnded && opened?.takeLost()) || []) {
-        unmade.push(text);
-        lifecycle?.tell?.({ type: 'note', text, aside: true });
-      }
-    });
+  /** No new call or action begins. */
+  function end(): void {
+    if (!isEnded) asides.tellLost();
+    isEnded = true;
+  }
 
   return {
     ...{ isAlive, call, capabilities, intentState, attemptFacts },
@@ -365,38 +359,20 @@ export function createTurnTools(
         send,
         isAlive: isAnswering,
       });
-      attempt('[tasks] undone changes not told', () => {
-        const undone = lifecycle?.readMap?.ownChanges().undone() ?? [];
-        const files = [...new Set([...undone, ...(opened?.putBack() ?? [])])];
-        const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
-        if (files.length > 0 && isAnswering()) send({ type: 'undone', files: [...files, ...inProject] });
-      });
-      attempt('[tasks] lost pictures not told', () => {
-        if (isAnswering() && opened)
-          for (const text of opened.takeLost()) send({ type: 'note', text, aside: true });
-      });
-      attempt('[tasks] unmade changes not told', () => {
-        if (isAnswering() && opened?.messageDeclined() === false)
-          for (const text of opened.takeUnmadeChanges(answer)) {
-            unmade.push(text);
-            send({ type: 'note', text, aside: true });
-          }
-      });
+      if (isAnswering()) asides.tellAtEnd(answer, send);
     },
 
-    /** No new call or action begins, and the turn's cards close. */
+    /** The turn's cards close, too. */
     stop(): void {
-      tellLost();
-      isEnded = true;
+      end();
       opened?.stop();
     },
     close(): void {
-      tellLost();
-      isEnded = true;
+      end();
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
-      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), unmade);
+      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), asides.unmade);
       keepSeen(userSource.conversationRef, lifecycle?.readMap);
     },
   };
