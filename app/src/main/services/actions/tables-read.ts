@@ -16,6 +16,7 @@ import {
   otherWords,
   readableText,
   typedText,
+  unfitCellsAtEnd,
   unfitRows,
 } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
@@ -69,8 +70,11 @@ async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
   const { path, content, made, isLonger } = change;
   const text = Buffer.from(content ?? '');
   const isOwn = isOwnWriting(turn, change);
-  if (isLonger)
-    return isOwn ? { forms: unfitRows(readFileSync(path), made ? readFileSync(made.at) : text) } : {};
+  if (isLonger && isOwn) {
+    const states = [readFileSync(path), made ? readFileSync(made.at) : text] as const;
+    return { forms: unfitRows(...states), ...(isTable(path) && { cells: unfitCellsAtEnd(...states) }) };
+  }
+  if (isLonger) return {};
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
   const before = asFound(turn, path);
   if (!isTable(path) && !(/\.txt$/i.test(path) && hasColumns(old))) {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { unfitRows } from './added-rows.ts';
+import { unfitCellsAtEnd, unfitRows } from './added-rows.ts';
+import { changedTable } from './changed-tables.ts';
 
 const SHOPS = 'Код;Магазин\r\n10;Виола\r\n11;Флора';
 const windows1251 = (text: string) =>
@@ -22,4 +23,22 @@ test.each<[string, Buffer, Buffer, string[]]>([
   ['another', utf16(`\ufeff${SHOPS}\r\n`), Buffer.from('12;Sad\r\n'), ['UTF-16 → UTF-8 in the new rows']],
 ])('a command adds a row with %s', (_, old, row, faults) => {
   expect(unfitRows(old, Buffer.concat([old, row]))).toEqual(faults);
+});
+
+const MEMBERS = `No;Name;Fee;Since;Age
+001698;Ann;20,50;05.01.2027;9
+001699;Bo;9,00;16.01.2027;41
+010700;Cy;1.100,25;07.02.2027;8`;
+
+test.each([
+  ['1701;Di;12,00;08.02.2027;7', ['No: 1701 in a new row, and 010700 above']],
+  [
+    '010701;Di;12.0;2027-02-08;7',
+    ['Fee: 12.0 in a new row, and 1.100,25 above', 'Since: 2027-02-08 in a new row, and 07.02.2027 above'],
+  ],
+  ['010701;Di;12,5;8.2.2027;112', []],
+  [';Di;;soon;', []],
+])('a new row "%s" is told by what is written otherwise there', (row, told) => {
+  const [old, now] = [Buffer.from(`${MEMBERS}\n`), Buffer.from(`${MEMBERS}\n${row}\n`)];
+  expect([unfitCellsAtEnd(old, now), changedTable(old, now).cells]).toEqual([told, told]);
 });

@@ -1,6 +1,7 @@
-// Rows that a command has put at the end of a table, or lines at that of another text. `>>` knows neither whether the last line
-// has an end, nor the encoding of the others.
+// Rows that a command has added to a table, mostly at its end, or lines at that of another text. `>>` knows neither whether the
+// last line has an end, nor the encoding of the others, and no program in which form the others hold a number or a day.
 import { isAscii, isUtf8 } from 'node:buffer';
+import { tableText } from './table-text.ts';
 import { encodingOf, readableText, utf16Of, withPlainSigns } from './text-file.ts';
 
 /** The neighbours tell the encoding: a list may hold lines of several. */
@@ -34,4 +35,53 @@ export function unfitRows(old: Buffer, now: Buffer): string[] {
     );
   }
   return faults;
+}
+
+/** So many tell the form of a column, and more are not looked at. */
+const [FEW, MANY] = [3, 50];
+const DIGITS = /^\d+$/;
+const DAY = /^\d{1,4}([./-])\d\d?\1\d{2,4}$/;
+const WITH_COMMA = /^-?[\d. ]*\d,\d\d?$/;
+const WITH_POINT = /^-?[\d, ]*\d\.\d\d?$/;
+
+/** "Y-d-d" or "d.d.Y" */
+const orderOf = (day: string): string => day.replace(/\d{4}/, 'Y').replace(/\d+/g, 'd');
+
+/** What a cell of this column would be that stands for the same as the others and is written otherwise. */
+function otherForm(cells: readonly string[]): ((cell: string) => boolean) | undefined {
+  const all = (form: RegExp) => cells.length >= FEW && cells.every((cell) => form.test(cell));
+  const [{ length } = '', ...others] = cells;
+  const isPadded = others.every((cell) => cell.length === length) && cells.some((cell) => /^0\d/.test(cell));
+  if (all(DIGITS)) return isPadded ? (cell) => DIGITS.test(cell) && cell.length < length : undefined;
+  if (all(DAY)) return (cell) => DAY.test(cell) && !cells.some((day) => orderOf(day) === orderOf(cell));
+  if (all(WITH_COMMA)) return (cell) => WITH_POINT.test(cell);
+  return all(WITH_POINT) ? (cell) => WITH_COMMA.test(cell) : undefined;
+}
+
+/** For each column an example: "No: 1700 in a new row, and 001699 above". */
+export function unfitCells(
+  names: readonly string[],
+  old: readonly (readonly string[])[],
+  added: readonly (readonly string[])[],
+): string[] {
+  return names.flatMap((name, at) => {
+    const cells = old.slice(-MANY).flatMap((row) => row[at]?.trim() || []);
+    const isOther = added.length > 0 && otherForm(cells);
+    const cell = isOther && added.map((row) => row[at]?.trim() ?? '').find(isOther);
+    return cell ? `${name}: ${cell} in a new row, and ${cells.at(-1)} above` : [];
+  });
+}
+
+/** The same of rows at the end. */
+export function unfitCellsAtEnd(old: Buffer, now: Buffer): string[] {
+  if (utf16Of(old)) return [];
+  const rowsIn = (table: Buffer) =>
+    tableText(readableText(table))
+      .split('\n')
+      .filter((row) => row.trim())
+      .map((row) => row.split('\t'));
+  const [names = []] = rowsIn(old.subarray(0, NEIGHBOURS_BYTES));
+  // The first one may be cut, or the head itself.
+  const [, ...rows] = rowsIn(old.subarray(-NEIGHBOURS_BYTES));
+  return unfitCells(names, rows, rowsIn(now.subarray(old.length)));
 }

@@ -10,10 +10,10 @@ const listed = (styles: string, group: string, name: string) =>
 
 /** For each style of a cell. */
 export function cellStyles(styles: string) {
-  const dates = new Map(
+  const forms = new Map(
     listed(styles, 'numFmts', 'numFmt').map(({ attributes }) => [
       valueIn(attributes, 'numFmtId'),
-      /[dmyhs]/i.test(valueIn(attributes, 'formatCode').replace(NO_FORM, '')),
+      valueIn(attributes, 'formatCode').replace(NO_FORM, ''),
     ]),
   );
   const looksIn = (name: string) => listed(styles, `${name}s`, name).map(({ inner }) => looksOf(inner));
@@ -28,8 +28,12 @@ export function cellStyles(styles: string) {
       string,
       string,
     ];
+    const form = forms.get(id);
     return {
-      isDate: dates.get(id) ?? ((+id >= 14 && +id <= 22) || (+id >= 45 && +id <= 47)),
+      isDate:
+        form === undefined ? (+id >= 14 && +id <= 22) || (+id >= 45 && +id <= 47) : /[dmyhs]/i.test(form),
+      /** A number is filled up to so many with zeros. */
+      digits: /^0+$/.test(form ?? '') ? (form ?? '').length : 0,
       looks: [...(fonts[+font] ?? []), ...(fills[+fill] ?? [])],
       /** Of its font, where that isn't the workbook's own. Scripts leave out its name, and each office program writes another. */
       size: sizes[+font] === sizes[0] ? '' : (sizes[+font] ?? ''),

@@ -130,9 +130,9 @@ const BOOK = {
   'sharedStrings.xml':
     '<sst><si><t>Flour</t></si><si><r><t>Rye</t></r><r><t xml:space="preserve"> fine</t></r></si></sst>',
   'styles.xml':
-    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd\\.mm\\.yyyy"/><numFmt numFmtId="165" formatCode="_-* 0.00\\ _D_M_-&quot;dram&quot;"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="165"/><xf numFmtId="22"/></cellXfs></styleSheet>',
+    '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="dd\\.mm\\.yyyy"/><numFmt numFmtId="165" formatCode="_-* 0.00\\ _D_M_-&quot;dram&quot;"/><numFmt numFmtId="166" formatCode="000"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="165"/><xf numFmtId="22"/><xf numFmtId="166"/></cellXfs></styleSheet>',
   'worksheets/a.xml':
-    '<worksheet><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="C1" t="inlineStr"><is><t>Paid\non</t></is></c></row><row r="2"/><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" s="2"><f>1+0.35</f><v>421.39999999999998</v></c><c r="C3" s="1"><v>46387</v></c><c r="D3" s="3"><v>46387.75</v></c><c r="E3"><v>8.2000000000000003E-2</v></c><c r="F3"><v>12345678901234567</v></c><c r="G3"><f>B3&gt;1</f></c></row><row r="900"><c><v>9</v></c><c t="inlineStr"><is><t/></is></c></row></sheetData></worksheet>',
+    '<worksheet><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="C1" t="inlineStr"><is><t>Paid\non</t></is></c></row><row r="2"/><row r="3"><c r="A3" t="s"><v>1</v></c><c r="B3" s="2"><f>1+0.35</f><v>421.39999999999998</v></c><c r="C3" s="1"><v>46387</v></c><c r="D3" s="3"><v>46387.75</v></c><c r="E3"><v>8.2000000000000003E-2</v></c><c r="F3"><v>12345678901234567</v></c><c r="G3"><f>B3&gt;1</f></c></row><row r="900"><c s="4"><v>9</v></c><c t="inlineStr"><is><t/></is></c></row></sheetData></worksheet>',
   'worksheets/b.xml': '<x:worksheet><x:row><x:c t="b"><x:v>1</x:v></x:c></x:row></x:worksheet>',
 };
 
@@ -144,7 +144,7 @@ test('of a document that an agent opens nothing is left out, and an Excel file i
     content: long,
   });
   const content =
-    '# Prices & days\nFlour\t\tPaid on\n\nRye fine\t421.4\t2026-12-31\t2026-12-31 18:00\t0.082\t12345678901234567\t=B3>1\n(Row 900:)\n9\n\n# Notes\nTRUE';
+    '# Prices & days\nFlour\t\tPaid on\n\nRye fine\t421.4\t2026-12-31\t2026-12-31 18:00\t0.082\t12345678901234567\t=B3>1\n(Row 900:)\n009\n\n# Notes\nTRUE';
   const book = await xlsxWith(BOOK);
   for (const name of ['book.xlsx', 'with macros.xlsm'])
     expect(await extract(name, book, doesItsJob, whole)).toEqual({ ok: true, content });

@@ -1,6 +1,6 @@
 export { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 export { AI_TEXT_LIMIT } from '../../core/text.ts';
-export { unfitRows } from './added-rows.ts';
+export { unfitCellsAtEnd, unfitRows } from './added-rows.ts';
 export { folderWithRules, lookForAgentRules } from './agent-rules.ts';
 export {
   type AtomicWriteOptions,

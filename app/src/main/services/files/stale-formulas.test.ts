@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { byDistance } from './cell-names.ts';
+import { NAMES } from './named-cells.ts';
 import { extractOdf } from './read-odf.ts';
 import { extractXlsx } from './read-xlsx.ts';
 import { staleFormulas } from './stale-formulas.ts';
@@ -131,6 +133,32 @@ test.each([
 ])('no formula is named of a list with %s', async (_, old, now) => {
   expect(
     staleFormulas(await bookOf(old, '=SUM(List!B1:B99)'), await bookOf(now, '=SUM(List!B1:B99)')),
+  ).toEqual([]);
+});
+
+test('a copied sheet is told that has not the drop-down list and the colours of its model, and no other new one', () => {
+  const march = [['Members March'], ['Name', 'Paid'], ['Ann', 'yes'], ['Bo', 'no']];
+  const besides = [
+    ['A rule for colours', "='March'!B3:B9"],
+    ['A drop-down list', "='March'!B3:B9"],
+  ].map(([name = '', cells = ''], row) => [name, byDistance(cells, row, 1)]);
+  const book = (...sheets: [string, string[][]][]) => ({ text: '', looks: {}, cells: new Map(sheets) });
+  const old = book(['March', march], [NAMES, besides]);
+  const withSheet = (name: string, rows: string[][], names = besides) =>
+    staleFormulas(old, book(['March', march], [name, rows], [NAMES, names]));
+  const april = [['Members April'], ['Name', 'Paid'], ['Ann'], ['Bo']];
+  expect(withSheet('April', april)).toEqual([
+    "A rule for colours ='March'!B3:B9 leaves out the sheet April",
+    "A drop-down list ='March'!B3:B9 leaves out the sheet April",
+  ]);
+  const own = besides.map(([name = '', cells = '']) => [name, cells.replace('March', 'April')]);
+  expect(withSheet('April', april, [...besides, ...own])).toEqual([]);
+  expect(
+    withSheet('Costs', [
+      ['What', 'Price'],
+      ['Rent', '200'],
+      ['Water', '20'],
+    ]),
   ).toEqual([]);
 });
 

@@ -11,6 +11,7 @@ type Rows = readonly (readonly string[] | undefined)[];
 /** One cell or several, maybe of another sheet. */
 const CELLS =
   /(?:('(?:[^']|'')+'|[\p{L}\p{N}_.]+)!)?\$?\b([A-Z]{1,3})\$?(\d+)\b(?!\()(?::\$?([A-Z]{1,3})\$?(\d+))?/gu;
+const sheetNamed = (name = ''): string => name.replace(/^'|'$/g, '').replaceAll("''", "'");
 const isFormula = (cell = ''): boolean => cell.startsWith('=');
 /** Or a day, which is one, too. */
 const isNumber = (cell = ''): boolean => /^-?\d[-+\d.:E ]*$/.test(cell);
@@ -139,6 +140,38 @@ const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
     }),
   );
 
+/** What a sheet has beside its cells, and openpyxl leaves out when it copies one. */
+const BESIDE_CELLS = /^(?:A rule for colours|A drop-down list|A chart in .*)$/;
+
+/** A template may have been emptied, and the copy's title is another one. */
+function isCopy(rows: Rows, model: Rows): boolean {
+  const words = rows.flatMap((row = [], at) =>
+    row.flatMap((cell, column) => (/^\p{L}/u.test(cell) ? [cell === model[at]?.[column]] : [])),
+  );
+  return words.filter(Boolean).length > words.length / 2;
+}
+
+/** "A drop-down list ='March'!D3:D40 leaves out the sheet April" */
+function leftOutOfCopies(old: ReadonlyMap<string, Rows>, now: ReadonlyMap<string, Rows>): string[] {
+  const named = (now.get(NAMES) ?? []).flatMap(([name = '', cells = ''] = [], row) => {
+    const formula = byName(cells, row, 1);
+    const [, sheet = ''] = [...formula.matchAll(CELLS)][0] ?? [];
+    return BESIDE_CELLS.test(name) ? { name, formula, sheet: sheetNamed(sheet) } : [];
+  });
+  return [...now].flatMap(([copy, rows]) => {
+    const [model] = old.has(copy)
+      ? []
+      : ([...now].find(([name, each]) => old.has(name) && isCopy(rows, each)) ?? []);
+    const own = named
+      .filter(({ sheet }) => sheet === copy)
+      .map(({ name }) => name.replace(copy, model ?? ''));
+    const left = named.filter(({ name, sheet }) => sheet === model && !own.includes(name));
+    return [...new Map(left.map(({ name, formula }) => [name, formula]))].map(
+      ([name, formula]) => `${name} ${formula} leaves out the sheet ${copy}`,
+    );
+  });
+}
+
 /** Each with its place and a row or column that it leaves out or counts besides: "Costs!C14 =SUM(C2:C12) leaves out row 13". */
 export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: DocumentRead): string[] {
   const sheets = new Map<string, Sheet>();
@@ -149,7 +182,7 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
 
   const otherIn = (formula: string, own: string, row: number, column: number): string | undefined => {
     for (const [, named, start = '', top, end = start, bottom] of formula.matchAll(CELLS)) {
-      const name = named?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? own;
+      const name = sheetNamed(named) || own;
       const sheet = sheets.get(name);
       if (!sheet && old?.has(name)) return `counts the sheet ${name}, which is gone`;
       if (!sheet) continue;
@@ -181,5 +214,5 @@ export function staleFormulas({ cells: old }: DocumentRead, { cells: now }: Docu
     ),
   );
   for (const [name, sheet] of sheets) found.push(...copiedFormulas(name, sheet), ...textNumbers(name, sheet));
-  return found;
+  return old && now ? [...found, ...leftOutOfCopies(old, now)] : found;
 }

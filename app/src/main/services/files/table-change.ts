@@ -1,5 +1,6 @@
 // What has become of the old rows of a table. A program that reads days, prices or letters with accents in its own way changes far
 // more of them than was ordered, and only the agent knows what was.
+import { unfitCells } from './added-rows.ts';
 import { placesNow, without } from './changed-words.ts';
 import { meaningOf } from './table-text.ts';
 
@@ -25,6 +26,8 @@ export interface TableChange {
   readonly columns: readonly ColumnChange[];
   /** The first rows, with the cells of these columns. */
   readonly first: readonly [old: Rows, now: Rows];
+  /** The new rows, with the same cells. */
+  readonly added: Rows;
 }
 
 /** So many changed cells are looked at, and so many rows wait for a partner. */
@@ -127,7 +130,8 @@ export function tableChange(
     const waiting = (rows: Rows): Rows => rows.filter((row) => !known.has(row)).slice(-KEPT_MAX);
     [alone, aloneNow] = [waiting(before), waiting(after)];
   }
-  return { names: heads, counts, lost: counts[0] - paired, gone, columns, first: first ?? [[], []] };
+  const lost = counts[0] - paired;
+  return { names: heads, counts, lost, gone, columns, first: first ?? [[], []], added: aloneNow };
 }
 
 /** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
@@ -160,15 +164,17 @@ function inWords({ name, cells, count }: ColumnChange, rows: Rows): string[] {
   return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
 }
 
-/** An example for each column, and how many rows are gone. Nothing of a single row: most orders change one. */
-export function cellsInWords({ counts, lost, gone, columns, first }: TableChange): string[] {
+/** An example for each column, and how many rows are gone. Nothing of a single old row: most orders change one. */
+export function cellsInWords({ counts, lost, gone, columns, first, added }: TableChange): string[] {
   const [length, lengthNow] = counts;
   const isLess = length - lengthNow > 1;
+  const isOther = !isLess && lost > 1 && lost * 2 > length;
+  const names = columns.map(({ name }) => wordsOf(name));
   const told = [
     ...(isLess ? [`rows: ${length + 1} → ${lengthNow + 1}`] : []),
     ...[...gone].flatMap(([name, filled]) => (filled > 0 ? `${name}: gone (${filled})` : [])),
     // Nobody can tell which of them has become which.
-    ...(!isLess && lost > 1 && lost * 2 > length ? [`rows: others (${lost})`] : []),
+    ...(isOther ? [`rows: others (${lost})`] : unfitCells(names, first[0], added)),
   ];
   const changed = columns.flatMap(({ cells }) => cells);
   const emptied = changed.filter(([was, is]) => was && !is);

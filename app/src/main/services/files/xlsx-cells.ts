@@ -51,11 +51,12 @@ export function cellReader(file: OfficeFile, onMarked: (looks: readonly string[]
   const styles = cellStyles(file.part('xl/styles.xml'));
   const startsIn1904 = /<workbookPr\b[^>]*date1904="(?:1|true)"/.test(file.part('xl/workbook.xml'));
 
-  function valueText(kind: string, value: string, isDate = false): string {
+  function valueText(kind: string, value: string, isDate = false, digits = 0): string {
     if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE';
     if (kind && kind !== 'n') return plain(withXmlSigns(value));
     const days = +value + (startsIn1904 ? DAYS_TO_1904 : 0);
-    return isDate && days >= 0 && days < LAST_DAY ? dateText(days) : numberText(value);
+    if (isDate && days >= 0 && days < LAST_DAY) return dateText(days);
+    return /^\d+$/.test(value) ? value.padStart(digits, '0') : numberText(value);
   }
 
   /** For one sheet: some programs write the formula of many rows only in the first. */
@@ -74,9 +75,10 @@ export function cellReader(file: OfficeFile, onMarked: (looks: readonly string[]
         const [place, kind] = [valueIn(attributes, 'r'), valueIn(attributes, 't')];
         const column = place ? columnOf(place) : next;
         next = column + 1;
-        const { isDate, looks = [] } = styles[+valueIn(attributes, 's')] ?? {};
+        const { isDate, digits, looks = [] } = styles[+valueIn(attributes, 's')] ?? {};
         const text = kind === 's' ? strings[+value] : undefined;
-        const own = kind === 'inlineStr' ? plain(textIn(inner)) : value && valueText(kind, value, isDate);
+        const own =
+          kind === 'inlineStr' ? plain(textIn(inner)) : value && valueText(kind, value, isDate, digits);
         // A script has written the formula, and no office program has worked it out yet.
         const shown = text?.shown ?? (own || (formula && `=${plain(withXmlSigns(formula))}`));
         const isText = /^(?:s|str|inlineStr)$/.test(kind);
