@@ -3,6 +3,8 @@ import { inflateRawSync } from 'node:zlib';
 const HEADS = { local: 0x04034b50, central: 0x02014b50, end: 0x06054b50, longEnd: 0x06064b50 };
 const METHODS = { stored: 0, deflated: 8 };
 const END_BYTES = 22;
+/** It may stand behind the end. */
+const COMMENT_MAX_BYTES = 65_535;
 const LONG_END_POINTER_BYTES = 20;
 /** Says that the number stands elsewhere, with twice as many bytes. Java programs write even small archives so. */
 const ELSEWHERE = 0xffffffff;
@@ -13,6 +15,9 @@ export interface ZipEntry {
   readonly name: string;
   /** Unpacked, as the archive says. */
   readonly size: number;
+  readonly checksum: number;
+  /** How the program that has written the archive packs its files. */
+  readonly packing: string;
   /** Throws for a damaged one. Nothing for one that is larger, or packed in another way. */
   read(maxBytes: number): Buffer | undefined;
 }
@@ -24,7 +29,8 @@ const longAt = (zip: Buffer, at: number): number => Number(zip.readBigUInt64LE(a
 /** How many entries there are, and where their list begins. */
 function listOf(zip: Buffer): [count: number, at: number] {
   let end = zip.length - END_BYTES;
-  while (zip.readUInt32LE(end) !== HEADS.end) end--;
+  const first = end - COMMENT_MAX_BYTES;
+  while (zip.readUInt32LE(end) !== HEADS.end) if (--end < first) throw new RangeError('No archive');
   const [count, at] = [zip.readUInt16LE(end + 10), zip.readUInt32LE(end + 16)];
   if (at !== ELSEWHERE && count < 0xffff) return [count, at];
   const longEnd = longAt(zip, end - LONG_END_POINTER_BYTES + 8);
@@ -45,6 +51,8 @@ export function* zipEntries(zip: Buffer): Generator<ZipEntry> {
     yield {
       name: zip.toString('utf8', place + 46, nameEnd),
       size: numbers.size,
+      checksum: zip.readUInt32LE(place + 16),
+      packing: `${zip.readUInt16LE(place + 4)},${zip.readUInt16LE(place + 8)}`,
       read: (maxBytes) => entryBytes(zip, zip.readUInt16LE(place + 10), numbers, maxBytes),
     };
   }

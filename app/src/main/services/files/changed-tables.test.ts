@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedInLetter, changedInSheets, changedTable } from './changed-tables.ts';
+import { changedInSheets, changedInTables, changedTable } from './changed-tables.ts';
 import { changeOf } from './document-change.ts';
 
 const changedCells = (old: Buffer, now: Buffer) => changedTable(old, now).cells;
@@ -111,16 +111,15 @@ test('of a letter the cells of its tables are told by their heads', () => {
   const letter = 'Dear all,\nWash\tPrice\nsmall\t£6.50\nlarge\t£7.00\nYours, Ada\nName\tShop\nBo\t1';
   const now = letter.replace('7.', '8.').replace('6.', '7.');
   const headless = [letter, now].map((text) => text.replace('Wash', '')) as [string, string];
-  expect(changedInLetter(...headless)).toEqual(changedInLetter(letter, now));
-  expect(changedInLetter(letter, now)).toEqual(['Price: £6.50 → £7.50 (small, +1)']);
+  expect(changedInTables(...headless)).toEqual(changedInTables(letter, now));
+  expect(changedInTables(letter, now)).toEqual(['Price: £6.50 → £7.50 (small, +1)']);
 });
 
 test('an amount with a blank that changes in a letter’s table is told once, and whole', () => {
   const letter = 'Le 12 mai\nEspèce\tMontant\nSole\t32 884,66\nMerlu\t9 890,50';
   const now = letter.replace('12', '13').replace('884,66', '885').replace('890,50', '891');
-  const inTables = changedInLetter(letter, now);
-  const { cells } = changeOf({ text: letter, looks: {} }, { text: now, looks: {} }, inTables);
-  expect(cells).toEqual(['12 mai → 13 mai', 'Montant: 32 884,66 → 32 885 (Sole, +1)']);
+  const change = changeOf({ text: letter, looks: {} }, { text: now, looks: {} });
+  expect(change?.cells).toEqual(['12 mai → 13 mai', 'Montant: 32 884,66 → 32 885 (Sole, +1)']);
 });
 
 test('two rows with one name are told apart by what else stands in them', () => {

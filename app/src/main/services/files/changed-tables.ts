@@ -54,7 +54,7 @@ const tablesIn = (letter: string): Rows[] =>
 const changedIn = ([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): string[] =>
   cellsInWords(tableChange([names, newNames], [[old, now]]));
 
-export function changedInLetter(old: string, now: string): string[] {
+export function changedInTables(old: string, now: string): string[] {
   const tables = tablesIn(now);
   return tablesIn(old).flatMap((table, at) => changedIn(table, tables[at] ?? table));
 }

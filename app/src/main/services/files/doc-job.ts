@@ -2,7 +2,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { warn } from '../../core/log.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changedInLetter, changedInSheets, changedTable } from './changed-tables.ts';
+import { changedTable } from './changed-tables.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
 import { changeOf } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
@@ -13,8 +13,6 @@ import { extractPdf } from './read-pdf.ts';
 import { extractPptx } from './read-pptx.ts';
 import { extractXlsx, type Reading } from './read-xlsx.ts';
 import { shortPictures } from './short-pictures.ts';
-import { shownFormulas } from './shown-formulas.ts';
-import { staleFormulas } from './stale-formulas.ts';
 import { readableText } from './text-file.ts';
 import { typedText } from './typed-text.ts';
 
@@ -33,14 +31,6 @@ const READERS: Readonly<
   '.eml': (bytes) => asText(typedText('mail.eml', readableText(bytes))),
   '.rtf': (bytes) => asText(typedText('letter.rtf', readableText(bytes))),
   '.ipynb': (bytes) => asText(shortPictures(readableText(bytes)).shown),
-};
-
-/** Whoever has left so many formulas wrong hears enough. */
-const FORMULAS_MAX = 12;
-
-const inFew = (formulas: readonly string[]): readonly string[] => {
-  const more = formulas.length - FORMULAS_MAX;
-  return more > 0 ? [...formulas.slice(0, FORMULAS_MAX), `and ${more} more`] : formulas;
 };
 
 const NOTHING: DocumentRead = { text: '', looks: {} };
@@ -66,19 +56,11 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     }
     const [now = NOTHING, old = NOTHING, base] = read.reverse();
     if (isForHands) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
-    const ofBook = old.cells &&
-      now.cells && {
-        cells: changedInSheets(old.cells, now.cells),
-        stale: inFew([...(ext === '.xlsx' ? shownFormulas(now) : []), ...staleFormulas(old, now)]),
-      };
-    // Of a scan nobody can tell.
-    const isRead = old.text.trim() && now.text.trim();
-    const found = changeOf(old, now, changedInLetter(old.text, now.text));
-    const change = isRead ? { change: { ...found, ...ofBook } } : {};
+    const change = changeOf(old, now, ext === '.xlsx');
     return {
       ok: true,
       text: sliceUnicodeChunk(now.text.trimStart(), 0, maxChars).content,
-      ...change,
+      ...(change && { change }),
     };
   } catch (error) {
     // A parser's own message may hold the path or pieces of the document.

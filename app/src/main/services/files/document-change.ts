@@ -1,8 +1,11 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
 import { isDeepStrictEqual } from 'node:util';
+import { changedInSheets, changedInTables } from './changed-tables.ts';
 import { type ChangedLines, changedLines, joined, placesNow, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { otherWords } from './other-words.ts';
+import { shownFormulas } from './shown-formulas.ts';
+import { staleFormulas } from './stale-formulas.ts';
 
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
@@ -182,21 +185,44 @@ const madeOf = ({ text, looks, places, cells = new Map() }: DocumentRead) => [
   ]),
 ];
 
-/** `inTables`: which cells of a letter's tables are others. */
-export function changeOf(old: DocumentRead, now: DocumentRead, inTables: readonly string[]): DocumentChange {
+/** Whoever has left so many formulas wrong hears enough. */
+const FORMULAS_MAX = 12;
+
+const inFew = (formulas: readonly string[]): readonly string[] => {
+  const more = formulas.length - FORMULAS_MAX;
+  return more > 0 ? [...formulas.slice(0, FORMULAS_MAX), `and ${more} more`] : formulas;
+};
+
+/** The cells of a letter's tables, and the words beside these. */
+function changedInLetter(old: DocumentRead, now: DocumentRead): string[] {
+  const inTables = changedInTables(old.text, now.text);
+  // The rows of a table are told by their columns, unless a single one has changed.
+  const isTold = (line: string) => inTables.length > 0 && line.includes('\t');
+  const [words, newWords] = [old, now].map(({ text }) => writtenLines(text).filter((line) => !isTold(line)));
+  return [...otherWords(words ?? [], newWords ?? [], inTables.length), ...inTables];
+}
+
+/** Nothing where one of them has no words, such as a scan. */
+export function changeOf(old: DocumentRead, now: DocumentRead, isExcel = false): DocumentChange | undefined {
+  if (!old.text.trim() || !now.text.trim()) return undefined;
   const rows = changedLines(old.text, now.text);
-  const [before, after] = [writtenLines(old.text), writtenLines(now.text)];
   const [looks, marked] = [
     [...lostLooks(old, now), ...lostOfSheets(old, now)],
     [...lostLooks(now, old), ...lostOfSheets(now, old)],
   ];
-  // The rows of a table are told by their columns, unless a single one has changed.
-  const isTold = (line: string) => inTables.length > 0 && line.includes('\t');
-  const [words, newWords] = [before, after].map((lines) => lines.filter((line) => !isTold(line)));
   const shown = rows && { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) };
   return {
-    lost: { words: lostWords(before, after), things: lostThings(old.text, now.text), looks },
-    cells: [...otherWords(words ?? [], newWords ?? [], inTables.length), ...inTables],
+    lost: {
+      words: lostWords(writtenLines(old.text), writtenLines(now.text)),
+      things: lostThings(old.text, now.text),
+      looks,
+    },
+    ...(old.cells && now.cells
+      ? {
+          cells: changedInSheets(old.cells, now.cells),
+          stale: inFew([...(isExcel ? shownFormulas(now) : []), ...staleFormulas(old, now)]),
+        }
+      : { cells: changedInLetter(old, now) }),
     isSame: shown?.go === '' && shown.come === '' && isDeepStrictEqual(madeOf(old), madeOf(now)),
     ...(shown && { rows: shown }),
   };

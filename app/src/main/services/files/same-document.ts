@@ -2,52 +2,19 @@
 // Excel files are ZIP files, whose list at the end has a checksum of each part.
 import { orElse } from '../../core/attempt.ts';
 import { disk } from '../../core/safe/index.ts';
+import { readFileSync } from '../../core/safe/patient-fs.ts';
+import { type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
 
-/** The end of the list may stand before a comment of that length. */
-const END_BYTES = 65_557;
-const LIST_END = Buffer.from('PK\x05\x06');
-const ENTRY = 0x02014b50;
-const ENTRY_BYTES = 46;
 /** When and by whom it was written. */
 const OWN_FACTS = /^(?:docProps\/|meta\.xml$)/;
 /** Each office program has its own words there, and most count those of the document, or name the time. */
 const WRITER = /^(?:docProps\/app|meta)\.xml$/;
 
-interface Part {
-  readonly name: string;
-  readonly checksum: number;
-  /** How the program packs its files: a script keeps the words of the office program that has made its letterhead. */
-  readonly packing: string;
-}
-
-function partsOf(path: string): Part[] {
-  const size = disk().stat(path)?.size ?? 0;
-  const end = disk().head(path, END_BYTES, Math.max(0, size - END_BYTES));
-  const at = end.lastIndexOf(LIST_END);
-  if (at < 0) return [];
-  const list = disk().head(path, end.readUInt32LE(at + 12), end.readUInt32LE(at + 16));
-  const parts: Part[] = [];
-  for (let from = 0; from + ENTRY_BYTES <= list.length && list.readUInt32LE(from) === ENTRY; ) {
-    const [name, extra, comment] = [28, 30, 32].map((offset) => list.readUInt16LE(from + offset)) as [
-      number,
-      number,
-      number,
-    ];
-    parts.push({
-      name: list.toString('latin1', from + ENTRY_BYTES, from + ENTRY_BYTES + name),
-      checksum: list.readUInt32LE(from + 16),
-      packing: [4, 8].map((offset) => list.readUInt16LE(from + offset)).join(),
-    });
-    from += ENTRY_BYTES + name + extra + comment;
-  }
-  return parts;
-}
-
 /** Whether two documents say and look the same. False for what is no Word, Excel or PowerPoint file. */
 export const isSameDocument = (one: string, other: string): boolean =>
   isSameIn(one, other, ({ name, checksum }) => (OWN_FACTS.test(name) ? [] : `${name} ${checksum}`));
 
-const writerOf = ({ name, checksum }: Part) => (WRITER.test(name) ? String(checksum) : []);
+const writerOf = ({ name, checksum }: ZipEntry) => (WRITER.test(name) ? String(checksum) : []);
 
 /** By the words of the office program in it, which a script keeps that opens a letter to change a day there. */
 export const hasSameWriter = (one: string, other: string): boolean =>
@@ -80,9 +47,16 @@ export function hasSamePainter(old: string, now: string): boolean {
   return one !== undefined && one === other;
 }
 
-function isSameIn(one: string, other: string, factsOf: (part: Part) => string | readonly string[]): boolean {
+function isSameIn(
+  one: string,
+  other: string,
+  factsOf: (part: ZipEntry) => string | readonly string[],
+): boolean {
   const [facts = '', others = ''] = [one, other].map((path) =>
-    (orElse(() => partsOf(path), []) ?? []).flatMap(factsOf).sort().join('\n'),
+    orElse(() => [...zipEntries(readFileSync(path))], [])
+      .flatMap(factsOf)
+      .sort()
+      .join('\n'),
   );
   return facts !== '' && facts === others;
 }

@@ -53,14 +53,14 @@ const changesBetween = ([mine, theirs]: Pair): number =>
 const changesIn = (pairs: readonly Pair[]): number =>
   pairs.reduce((sum, pair) => sum + changesBetween(pair), 0);
 
-const textOf = (row: Row): string => row.join('\t');
-
 /**
  * Each row with what it is now. It is known by its values, in whatever form they are written, or by the column that tells most of
  * the others apart, such as a name: of several such by the one that leaves the fewest changes. What no column tells apart is known
  * by its neighbours.
  */
 function pairsOf(all: Rows, allNow: Rows): Pair[] {
+  const texts = new Map([...all, ...allNow].map((row) => [row, row.join('\t')]));
+  const textOf = (row: Row) => texts.get(row) ?? '';
   const [old, now] = [without(all, allNow, textOf), without(allNow, all, textOf)];
   const was = new Map<Row, Row>();
   const pairsBy = (keyOf: (row: Row) => string): Pair[] => {
