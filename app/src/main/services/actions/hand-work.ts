@@ -1,6 +1,6 @@
 // Whether a change keeps what somebody has done in a file since a program last wrote it. Three states tell it: how that program
 // left the file, what stands there, and what is to come.
-import { extname, join, parse } from 'node:path';
+import { basename, extname, join, parse } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
@@ -148,10 +148,15 @@ function isOpened({ path, outputKind, made }: CopyChange, mine: string): boolean
   return hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
 }
 
+/** Who deletes a list and then orders it by its name wants it back. */
+const isOrderedByName = ({ turn, line }: Run, path: string): boolean =>
+  [turn.userText, line].every((text) => text?.includes(basename(path)));
+
 async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
   const { path, operation, made, beforeRevision } = change;
   const untouched = { isThere: false, isKept: true, kept: [] };
-  if (operation === 'create_file') return { ...untouched, isRun: true, isBack: isTakenAway(path) };
+  if (operation === 'create_file')
+    return { ...untouched, isRun: true, isBack: isTakenAway(path) && !isOrderedByName(run, path) };
   const isRun = !isByOrder(change, run.line);
   const first = firstState(run, change, isRun);
   const { state = '', base = '', was, states = [], edits = [] } = first ?? {};

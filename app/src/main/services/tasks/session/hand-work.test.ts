@@ -115,8 +115,8 @@ test('a letter that the person has deleted is told when the script makes it agai
     chat.at('make.sh'),
     'mkdir -p out; for n in ada bo cy; do echo Dear $n $1 > out/$n.md; done; echo $1 | tee out/all.csv > out/all.txt\n',
   );
-  const run = async (line: string, next?: string) => {
-    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
+  const run = async (line: string, next?: string, order = 'Put in the new day.') => {
+    const turn = chat.startTurn(order, { commandTools: true });
     const call = (given: string) => {
       const [executable = '', ...argv] = given.split(' ');
       return turn.call('command', { executable, argv, cwd: chat.root });
@@ -133,6 +133,10 @@ test('a letter that the person has deleted is told when the script makes it agai
   const told = [['out/bo.md (the user had deleted it)'], true];
   expect(await run('sh make.sh Sunday', 'rm out/bo.md')).toEqual([told[0], false]);
   expect(await run('sh make.sh Thursday')).toEqual(told);
+  // Now they want it back.
+  rmSync(chat.at('out/bo.md'));
+  const order = 'Please copy the letter to Ada as bo.md';
+  expect(await run('cp out/ada.md out/bo.md', undefined, order)).toEqual([undefined, false]);
   rmSync(chat.at('out/all.txt'));
   expect(await run('sh make.sh Saturday')).toEqual([['out/all.txt (the user had deleted it)'], false]);
   await run('mv out/bo.md out/sent.md');
