@@ -24,15 +24,17 @@ export const GONE = sha256Hex('');
 interface Note {
   /** In which agents have left the file, the latest first. */
   readonly states: readonly string[];
-  /** How the last run of a program left it: its digest, under which its bytes are kept. */
+  /** How the last run of a program left it, whatever orders have changed since: its digest, under which its bytes are kept. */
   readonly base?: string | undefined;
-  /** What somebody has done in it by hand, and the latest state still has. */
+  /** What somebody has done in it by hand, and would be missed. */
   readonly edits: readonly HandEdit[];
 }
 
 /** What is known of a file as it stands there when an answer changes it. */
 export interface FirstState extends Note {
   readonly state: string;
+  /** How an agent or a program had left it last. What is other now was done by hand. */
+  readonly last: string | undefined;
   readonly was: 'OUTPUT' | 'CHANGED' | undefined;
 }
 
@@ -105,11 +107,13 @@ export interface WorkChange {
   readonly isKept?: boolean;
   /** What the new state lacks of it, or has again, in short. Missing where nobody can tell. */
   readonly missing?: string;
+  /** What an order had put there, and a newer one seems to have changed. */
+  readonly newer?: string;
   /** The person had deleted the file. */
   readonly isBack?: boolean;
   /** The new state is a program's, and later changes are compared with it. */
   readonly isRun: boolean;
-  readonly kept: readonly HandEdit[];
+  readonly edits: readonly HandEdit[];
 }
 
 export interface Leaving {
@@ -117,7 +121,7 @@ export interface Leaving {
   readonly movedFrom?: string | undefined;
   /** It has no text: a letter, a picture, or what a script keeps for its next run. */
   readonly isMade?: boolean;
-  readonly work?: Pick<WorkChange, 'isRun' | 'kept'> | undefined;
+  readonly work?: Pick<WorkChange, 'isRun' | 'edits'> | undefined;
   /** The digest of what it took the place of. */
   readonly before?: string | null;
 }
@@ -133,7 +137,7 @@ export function noteLeft(path: string, revision: string, { movedFrom, isMade, wo
   const own = {
     states: [state, ...states.filter((each) => each !== state)].slice(0, STATES),
     base: program,
-    edits: work?.kept ?? edits,
+    edits: work?.edits ?? edits,
   };
   const note = movedFrom === undefined ? (isMade || work || isData(path)) && own : known().get(movedFrom);
   if (!note) return;

@@ -2,7 +2,6 @@
 // had worked in them, what documents no longer show, and what tables have in their old rows.
 import { inShort } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
-import { hasAllAgain } from './hand-work.ts';
 import { cellsInPersonsWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
 import { isWorkedIn } from './own-output.ts';
@@ -23,9 +22,9 @@ export function noteAnew({ anew, first }: FileTurn, { path, work }: CopyChange, 
 }
 
 /** With a file tool, too, the agent may put back what its command has left out. */
-export function notePutBack(turn: FileTurn, path: string, next: string): void {
-  const told = turn.anew.get(path);
-  if (told?.word === 'anew' && !told.isLasting && hasAllAgain(turn, path, next)) turn.anew.delete(path);
+export function notePutBack({ anew }: FileTurn, path: string): void {
+  const told = anew.get(path);
+  if (told?.word === 'anew' && !told.isLasting) anew.delete(path);
 }
 
 /** What a line of the agent's own has taken out of a document. A program may well draw fewer pictures than the day before. */

@@ -141,12 +141,12 @@ function noteToolWrite(turn: FileTurn, { proposal, context }: edits.Registered, 
   const now = kind === 'directory' ? undefined : edits.readCurrent(path, true);
   const before = kind === 'edit' ? context.hash : null;
   const text = isTypedKind(path) && !movedFrom ? edits.readCurrent(path) : undefined;
-  const old = text?.ok && before ? text.content.replace(newText, () => oldText) : null;
-  const work = text?.ok ? workAfterTool(path, old, text.content) : undefined;
+  const old =
+    text?.ok && before ? { revision: before, text: text.content.replace(newText, () => oldText) } : null;
+  const work = text?.ok ? workAfterTool(turn, path, old, text.content) : undefined;
   noteOwnWrite(turn.made, { path, before, movedFrom, work, ...(now?.ok && { after: now.hash }) });
-  if (work && before && old !== null) keepState(stateOf(before), { text: old });
   if (work && text?.ok && now?.ok) keepState(stateOf(now.hash), { text: text.content });
-  if (text?.ok) notePutBack(turn, path, text.content);
+  if (work?.isKept) notePutBack(turn, path);
 }
 
 /** From the registered proposal alone, never from the arguments. */

@@ -1,5 +1,5 @@
-// Whether a change keeps what somebody has done in a file since a program last wrote it. Three states tell it: how that program
-// left the file, what stands there, and what is to come.
+// Whether a change keeps what somebody has done in a file since a program last wrote it. Four states tell it: how that program
+// left the file, how an agent has left it since by order, what stands there, and what is to come.
 import { basename, extname, join, parse } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -10,6 +10,7 @@ import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import {
   documentWork,
+  type FileStates,
   type HandEdit,
   handWork,
   hasSamePainter,
@@ -92,26 +93,38 @@ function firstState(
   const notes = notesOf(path);
   const isOfAnswer = turn.written.get(path) === beforeRevision;
   if (isOfAnswer && !(found && isRun && notes.base !== state)) return found;
-  const ofProgram = inTerminal.has(path) ? state : notes.base;
-  // An order changes what stood there last, whoever had written it.
-  const base = isRun ? ofProgram : notes.states[0];
-  const first = { ...notes, state, base, was: leftAs(path, beforeRevision) };
+  const ofTerminal = inTerminal.has(path) && { base: state, last: state };
+  const first = { last: notes.states[0], ...notes, ...ofTerminal, state, was: leftAs(path, beforeRevision) };
+  if (ofTerminal && notes.base) noteLeft(path, beforeRevision ?? '', { work: { ...notes, isRun: true } });
   turn.first.set(path, first);
-  for (const each of [state, base]) if (each) holdState(each);
+  for (const each of [state, first.base, first.last]) if (each) holdState(each);
   if (!isLarge || notes.base) keepState(state, { at: path });
   return first;
 }
 
-/** `left`: where the bytes of the program's last run are. Nothing where the states can't be read. */
-function compare(
-  { path, content, made }: CopyChange,
-  left: string | undefined,
-  mine: string,
-  edits: readonly HandEdit[],
-) {
-  if (made) return inTurn(() => documentWork(path, [left, mine, (made.isGone && left) || made.at], edits));
-  const base = () => (left ? readAt(path, left) : undefined);
-  return orElse(() => handWork([base(), readAt(path, mine), readOf(path, content ?? '')], edits), undefined);
+type Before = Omit<FileStates<string>, 'next'>;
+
+/** Where the bytes of these states are. Without those of the program's last run nothing can be told. */
+function statesBefore(mine: string, base = '', last = ''): Before {
+  const left = keptState(base);
+  return { mine, ...(left && { base: left, last: last === base ? undefined : keptState(last) }) };
+}
+
+/** Nothing where the states can't be read. */
+function workInPage(path: string, next: string, before: Before, edits: readonly HandEdit[], isRun: boolean) {
+  const read = (place?: string) => (place ? readAt(path, place) : undefined);
+  return orElse(() => {
+    const [base, last] = [read(before.base), read(before.last)];
+    const states = { base, last, mine: readAt(path, before.mine), next: readOf(path, next) };
+    return handWork(states, edits, isRun);
+  }, undefined);
+}
+
+function compare(change: CopyChange, before: Before, edits: readonly HandEdit[], isRun: boolean) {
+  const { path, content, made } = change;
+  if (!made) return workInPage(path, content ?? '', before, edits, isRun);
+  const next = (made.isGone && before.base) || made.at;
+  return inTurn(() => documentWork(path, { ...before, next }, edits, isRun));
 }
 
 /** By somebody else than an agent. Who empties the whole folder only makes room for the next run. */
@@ -127,25 +140,26 @@ function isTakenAway(path: string): boolean {
 async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isRun: boolean) {
   const { path, made } = change;
   // Whose a table or a mail is nobody can tell, and a page counts as the agent's text.
-  if (isData(path)) return { isThere: false, isRun, kept: [] };
-  if (!made) return isRun ? { isThere: false, isKept: true, isRun, kept: [] } : undefined;
-  if (made.isGone) return { isThere: true, isKept: false, isRun, kept: [] };
+  if (isData(path)) return { isThere: false, isRun, edits: [] };
+  if (!made) return isRun ? { isThere: false, isKept: true, isRun, edits: [] } : undefined;
+  if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
   const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xlsx|ods)$/i.test(path));
-  if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, kept: [UNSURE] };
-  const work = isLarge ? undefined : await compare(change, undefined, mine, []);
+  if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
+  const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
-  return { isThere: true, isKept, isRun, kept: isRun && !isKept ? [] : [UNSURE] };
+  return { isThere: true, isKept, isRun, edits: isRun && !isKept ? [] : [UNSURE] };
 }
 
 /**
- * An order for a word of what they have saved in an office program opens that, or its copy, and leaves the rest. A program that
- * makes letters names itself in them.
+ * Of what somebody has saved in an office program: who changes a word there opens that and leaves its name in it. A program that
+ * makes letters names itself. Nothing where both names are the same.
  */
-function isOpened({ path, outputKind, made }: CopyChange, mine: string): boolean {
+function isOpened({ path, made }: CopyChange): boolean | undefined {
   const left = keptState(notesOf(path).base ?? '');
-  if (outputKind || !made || !left) return false;
-  return hasSameWriter(mine, made.at) && !hasSameWriter(left, mine);
+  if (!made || !left || hasSameWriter(left, path)) return undefined;
+  // A program that opens an Excel list names itself, too.
+  return hasSameWriter(path, made.at) || (/\.(?:docx|odt)$/i.test(path) ? false : undefined);
 }
 
 /** Who deletes a list and then orders it by its name wants it back. */
@@ -153,38 +167,55 @@ const isOrderedByName = ({ turn, line }: Run, path: string): boolean =>
   [turn.userText, line].every((text) => text?.includes(basename(path)));
 
 async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefined> {
-  const { path, operation, made, beforeRevision } = change;
-  const untouched = { isThere: false, isKept: true, kept: [] };
-  if (operation === 'create_file')
-    return { ...untouched, isRun: true, isBack: isTakenAway(path) && !isOrderedByName(run, path) };
-  const isRun = !isByOrder(change, run.line);
+  const { path, operation, made, beforeRevision, outputKind } = change;
+  const untouched = { isThere: false, isKept: true };
+  if (operation === 'create_file') {
+    const isBack = isTakenAway(path) && !isOrderedByName(run, path);
+    return { ...untouched, isRun: true, isBack, edits: [] };
+  }
+  const hasOpened = isOpened(change);
+  const isRun = !hasOpened && !isByOrder(change, run.line, run.turn.made);
   const first = firstState(run, change, isRun);
-  const { state = '', base = '', was, states = [], edits = [] } = first ?? {};
+  const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
-  const left = keptState(base);
-  const isAsLeft = state === base && edits.length === 0;
+  const before = statesBefore(mine ?? '', isRun ? base : (notesOf(path).base ?? base), last);
+  const isAsLeft = state === (isRun ? base : last);
   // "Discard changes" may have brought back what an agent had left before.
-  const isOlder = was === 'OUTPUT' && (!left || ![base, states[0]].includes(state));
-  if (!mine || isAsLeft || isOlder) return { ...untouched, isRun };
+  const isOlder = was === 'OUTPUT' && (!before.base || ![base, states[0]].includes(state));
   const known = edits.filter(({ look }) => look !== UNSURE.look);
   const isUnsure = known.length < edits.length;
-  const isOfProgram = made && [mine, left].some((each) => each && hasSameWriter(each, made.at));
-  if (!left || (isUnsure && isRun && !isOfProgram)) return workInOwn(run, change, mine, isRun);
-  if (known.length === 0 && state === base) return { ...untouched, isRun, kept: edits };
-  const work = await compare(change, left, mine, edits);
+  if (!mine || isOlder || (isAsLeft && edits.length === 0)) return { ...untouched, isRun, edits };
+  const isOfProgram = made && [mine, before.base].some((each) => each && hasSameWriter(each, made.at));
+  if (!before.base || (isUnsure && isRun && !isOfProgram)) return workInOwn(run, change, mine, isRun);
+  if (known.length === 0 && isAsLeft) return { ...untouched, isRun, edits };
+  // An order may also put another letter into its place.
+  const work = await compare(change, before, edits, isRun || hasOpened === false);
   // A tick or a signature in a PDF is no text.
-  if (!work || (!work.isThere && state !== base && extname(path).toLowerCase() === '.pdf'))
-    return { isThere: true, isKept: false, isRun, kept: isRun ? [] : [UNSURE] };
-  // What only an order had changed there, a newer one may change again: the day in all letters of a script.
-  const isOfOrders = state === states[0] && edits.length === 0;
-  if (isRun && isOfOrders && work.isRenewed) return { ...untouched, isRun, kept: work.kept };
-  // A word that an order has changed in their sentence leaves it theirs, and is no run of the program.
-  const isReworded = !change.outputKind && work.isReworded === true;
-  return {
-    ...work,
-    isRun: isRun && !isReworded,
-    isKept: work.isKept || isReworded || isOpened(change, mine),
+  if (!work || (!work.isThere && !isAsLeft && extname(path).toLowerCase() === '.pdf'))
+    return { isThere: true, isKept: false, isRun, edits: isRun ? [] : [UNSURE] };
+  // What it misses now it may put back in the same answer.
+  if (isRun && first) run.turn.first.set(path, { ...first, edits: work.edits });
+  const newer = isRun ? work.newer : '';
+  return { ...work, newer, isRun, isKept: work.isKept || (hasOpened === true && !outputKind) };
+}
+
+/**
+ * What an order has changed in most files of a kind stands in their program, too, and a newer order changes it there: a day in
+ * all letters. What was ordered for a few of them would be missed.
+ */
+function withOrdersOfFew(changes: readonly CopyChange[]): CopyChange[] {
+  const kindOf = ({ path }: CopyChange) => extname(path);
+  const isChangedInMost = (kind: string) => {
+    const runs = changes.filter((change) => change.work?.isRun && kindOf(change) === kind);
+    return runs.filter(({ work }) => work?.newer).length * 2 > runs.length;
   };
+  const inMost = new Set([...new Set(changes.map(kindOf))].filter(isChangedInMost));
+  return changes.map((change) => {
+    const { work } = change;
+    if (!work?.newer || inMost.has(kindOf(change))) return change;
+    const missing = [work.missing, work.newer].filter(Boolean).join(' · ');
+    return { ...change, work: { ...work, isKept: false, missing } };
+  });
 }
 
 /** A list in the encoding of its country comes by its bytes, and people type into it as into any other. */
@@ -225,7 +256,7 @@ export async function withWorkRead(
     await breathe();
     read.push(withWork(run, change));
   }
-  return Promise.all(read);
+  return withOrdersOfFew(await Promise.all(read));
 }
 
 /** Once the changes are written. */
@@ -242,7 +273,7 @@ function notePage(path: string, at: string): void {
   const bytes = readFileSync(at);
   if (bytes.length > JUDGED_MAX_BYTES || isLong(path, readableText(bytes))) return;
   const revision = sha256Hex(bytes);
-  noteLeft(path, revision, { work: { isRun: true, kept: [] } });
+  noteLeft(path, revision, { work: { isRun: true, edits: [] } });
   keepState(stateOf(revision), { at });
 }
 
@@ -259,25 +290,23 @@ export function noteUnchanged(project: string, folder: string, names: readonly s
 }
 
 /** After a file tool has written a page. `old`: null where there was none. */
-export function workAfterTool(path: string, old: string | null, next: string): Leaving['work'] {
+export function workAfterTool(
+  { first }: FileTurn,
+  path: string,
+  old: { readonly revision: string; readonly text: string } | null,
+  next: string,
+): (Leaving['work'] & Pick<Partial<WorkChange>, 'isKept'>) | undefined {
   if (!isTypedKind(path) || isLong(path, next)) return undefined;
-  if (old === null) return { isRun: true, kept: [] };
+  if (!old) return { isRun: true, edits: [] };
   followRenamed([path]);
-  const { states, edits } = notesOf(path);
-  if (states.length === 0 && isData(path)) return { isRun: false, kept: [] };
-  const left = keptState(states[0] ?? '');
-  if (!left) return undefined;
-  const { kept } = handWork([readAt(path, left), readOf(path, old), readOf(path, next)], edits);
-  return { isRun: false, kept };
-}
-
-/** Whether a page has all again that stood there when the answer first changed it. */
-export function hasAllAgain({ first }: FileTurn, path: string, next: string): boolean {
-  const { state = '', base = '', edits } = first.get(path) ?? {};
-  const [left, mine] = [keptState(base), keptState(state)];
-  const read = (place?: string) => (place ? readAt(path, place) : undefined);
-  return orElse(
-    () => !!mine && handWork([read(left), readAt(path, mine), readOf(path, next)], edits).isKept,
-    false,
-  );
+  const { states, base, edits } = notesOf(path);
+  if (states.length === 0 && !isData(path)) return undefined;
+  const before = stateOf(old.revision);
+  keepState(before, { text: old.text });
+  const found = first.get(path) ?? { state: before, last: states[0] ?? before, edits };
+  const mine = keptState(found.state);
+  const isAsLeft = found.state === found.last && found.edits.length === 0;
+  const work =
+    mine && !isAsLeft && workInPage(path, next, statesBefore(mine, base, found.last), found.edits, false);
+  return { isRun: false, isKept: isAsLeft, edits: found.edits, ...work };
 }

@@ -13,7 +13,7 @@ test.each([
   'only a letter that the line itself names or looks for holds what the agent put there by order: %s',
   (line, count) => {
     const change = { operation: 'edit_file', beforeRevision: 'old', content: '' } as const;
-    expect(LETTERS.map((path) => isByOrder({ ...change, path }, line))).toEqual(
+    expect(LETTERS.map((path) => isByOrder({ ...change, path }, line, new Map()))).toEqual(
       LETTERS.map((_, at) => at < count),
     );
   },

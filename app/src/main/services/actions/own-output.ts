@@ -10,7 +10,7 @@ import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.t
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
 import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind } from '../files/index.ts';
 import { leftAs } from './agents-left.ts';
-import type { FileAccess } from './file-access.ts';
+import type { FileAccess, OwnFiles } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 import { noteOwnWrite } from './own-files.ts';
 
@@ -121,11 +121,20 @@ export const filesAsFound = ({ written, found }: Pick<FileAccess, 'written' | 'f
   [...found].flatMap(([path, revision]) => (written.get(path) === revision ? path : []));
 
 /**
- * The agent has put something into this file by order. A line may also run the script that makes all the others: those are the
- * script's. Nor need it name the letter: `glob('*.docx')`.
+ * The agent has put something into this file by order: the line names it, or looks for files: `glob('*.docx')`. A line may also
+ * run the script that makes all the others: those are the script's. Nor does a program that the agent has written just now make
+ * anew what was there before.
  */
-export const isByOrder = ({ path, operation, outputKind }: CopyChange, line: string): boolean =>
-  operation === 'edit_file' && !outputKind && (namesInPieces(line, path) || looksForFiles(line));
+export function isByOrder(
+  { path, operation, outputKind }: CopyChange,
+  line: string,
+  made: OwnFiles,
+): boolean {
+  if (operation !== 'edit_file') return false;
+  const isOwn = (program: string) => isProgram(program) && line.includes(basename(program));
+  const byOwn = !made.has(path) && [...made.keys()].some(isOwn);
+  return byOwn || (!outputKind && (namesInPieces(line, path) || looksForFiles(line)));
+}
 
 const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 

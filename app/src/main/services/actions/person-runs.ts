@@ -35,9 +35,10 @@ export function writtenInTerminal(changes: readonly CopyChange[]): ReadonlySet<s
       operation === 'edit_file' && leftAs(path, beforeRevision) !== 'OUTPUT',
   );
   // No office program has saved these since.
-  const asLeft = files.filter(
-    ({ path }) => NAMES_WRITER.test(path) && isOfSameRun(keptState(notesOf(path).base ?? '') ?? '', path),
-  );
+  const asLeft = files.filter(({ path }) => {
+    const { base = '', states } = notesOf(path);
+    return states.includes(base) && NAMES_WRITER.test(path) && isOfSameRun(keptState(base) ?? '', path);
+  });
   const others = files.filter(({ path }) => !isOfficeKind(path) || /\.pdf$/i.test(path));
   // An editor may save several texts at once, but no chart or PDF with them.
   const drawn = others.filter(({ path }) => isMadeKind(path));

@@ -1223,7 +1223,8 @@ test('the person’s words that an agent has put back are missed when it makes t
     return access.anew.size;
   };
   await write('1 March');
-  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', '1 March', 'PS: Bring a coat'));
+  const theirs = await docxWith('Dear Ada', '1 March', 'PS: Bring a coat');
+  writeFileSync(at('ada.docx'), await savedIn('Word', theirs));
   nextAnswer(access);
   expect([await write('15 March'), await write('15 March', 'PS: Bring a coat')]).toEqual([1, 0]);
   nextAnswer(access);
@@ -1247,12 +1248,10 @@ test('a sentence that the person has typed into an agent’s paragraph is missed
   };
   await write('We sold 1,234 trees.');
   const theirs = 'The north house had no heater.';
-  writeFileSync(at('out.docx'), await docxWith(`We sold 1,234 trees. ${theirs}`));
+  writeFileSync(at('out.docx'), await savedIn('Word', await docxWith(`We sold 1,234 trees. ${theirs}`)));
   for (const text of ['We sold 1,200 trees.', 'We sold many trees.', 'Many trees went.', 'Trees went.'])
     expect(await write(`${text} ${theirs}`)).toEqual([]);
-  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([
-    'Trees went.; taken out: We sold 1,234 trees.',
-  ]);
+  expect(await write(`We sold 1,300 trees. ${theirs}`, 'sh', 'make.sh')).toEqual(['Trees went.']);
   expect(await write(`We sold 1,400 trees. ${theirs}`, 'sh', 'make.sh')).toEqual([]);
   const longer = 'We sold 1,500 trees. Others sold more. So it goes.';
   expect(await write(longer, 'sh', 'make.sh')).toEqual([theirs]);
@@ -1270,7 +1269,8 @@ test('a column that the person has typed into a table is missed also where an ag
     return access.anew.size;
   };
   await write('Shop Sales', 'Ada 9.4', 'Bo 12.3');
-  writeFileSync(at('shops.docx'), await tableOf('Shop Sales Visit', 'Ada 9.4 Tuesday', 'Bo 12.3 back-door'));
+  const theirs = await tableOf('Shop Sales Visit', 'Ada 9.4 Tuesday', 'Bo 12.3 back-door');
+  writeFileSync(at('shops.docx'), await savedIn('Word', theirs));
   await write('Shop Sales Visit', 'Bo 12.3 back-door', 'Ada 9.4 Tuesday');
   expect(await write('Shop Sales Visit', 'Bo 12 back-door', 'Ada 9 Tuesday')).toBe(0);
   expect(person.cards.at(-1)?.change).toContain(t('main.perm.workedIn'));
@@ -1356,7 +1356,8 @@ test('the card for a letter in which the person has worked shows the lines that 
   const { run, at, person } = openCommands('edits');
   writeFileSync(at('new.docx'), await docxWith('Dear Ada', 'Two seats', 'Yours'));
   await run('cp', 'new.docx', 'ada.docx');
-  writeFileSync(at('ada.docx'), await docxWith('Dear Ada', 'Three seats, as we said', 'Yours'));
+  const theirs = await docxWith('Dear Ada', 'Three seats, as we said', 'Yours');
+  writeFileSync(at('ada.docx'), await savedIn('Word', theirs));
   writeFileSync(at('new.docx'), await docxWith('Dear Ada', 'Two seats', 'Bring a coat', 'Yours'));
   expect(await run('cp', 'new.docx', 'ada.docx')).toMatchObject({ ok: true });
   const lines = person.cards.at(-1)?.change?.split('\n').slice(2, -1);

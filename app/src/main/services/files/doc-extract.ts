@@ -13,7 +13,7 @@ import type { Workers } from '../../core/workers.ts';
 import { type ChangedLines, newLines } from './changed-words.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocJob } from './doc-limits.ts';
 import type { DocumentChange } from './document-change.ts';
-import type { HandEdit, HandWork } from './hand-edits.ts';
+import type { FileStates, HandEdit, HandWork } from './hand-edits.ts';
 
 const DOC_PARSE_TIMEOUT_MS = 30_000;
 /** The person's card waits for it. */
@@ -149,15 +149,17 @@ export async function changedInLongTable(
   return outcome && 'change' in outcome ? outcome.change?.cells : undefined;
 }
 
-/** What somebody has done in a document by hand, and whether the next state keeps it. Nothing where that can't be told. */
+/** What becomes of the work that somebody has done in a document by hand. Nothing where that can't be told. */
 export async function documentWork(
   name: string,
-  [basePath, oldPath, fp]: readonly [base: string | undefined, mine: string, next: string],
+  { mine, next, ...before }: FileStates<string>,
   earlier: readonly HandEdit[],
+  isRun: boolean,
 ): Promise<HandWork | undefined> {
   if (!readers) return undefined;
   const ext = kindOf(name);
-  const job = { fp, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath, ...(basePath && { basePath }), earlier };
+  const hands = { ...before, earlier, isRun };
+  const job = { fp: next, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath: mine, hands };
   const outcome = await extractInWorker(readers, job, COMPARE_TIMEOUT_MS).catch(() => undefined);
   return outcome && 'work' in outcome ? outcome.work : undefined;
 }

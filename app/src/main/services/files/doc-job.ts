@@ -36,14 +36,14 @@ const READERS: Readonly<
 const NOTHING: DocumentRead = { text: '', looks: {} };
 
 export async function handleJob(job: DocJob): Promise<DocReply> {
-  const { fp, ext, maxChars, oldPath, basePath = '', earlier } = job;
-  const isForHands = earlier !== undefined;
+  const { fp, ext, maxChars, oldPath, hands } = job;
+  const isForHands = hands !== undefined;
   try {
     if (ext === '.csv') {
       const { cells } = changedTable(readFileSync(oldPath), readFileSync(fp));
       return { ok: true, text: '', change: { lost: { words: [], things: [], looks: [] }, cells } };
     }
-    const paths = [basePath, oldPath, fp].filter(Boolean);
+    const paths = [hands?.base ?? '', hands?.last ?? '', oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
     const read: DocumentRead[] = [];
@@ -54,8 +54,11 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
       if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
       read.push(document);
     }
-    const [now = NOTHING, old = NOTHING, base] = read.reverse();
-    if (isForHands) return { ok: true, text: '', work: handWork([base, old, now], earlier) };
+    const [now = NOTHING, old = NOTHING, last, base = last] = read.reverse();
+    if (hands) {
+      const states = { base, last, mine: old, next: now };
+      return { ok: true, text: '', work: handWork(states, hands.earlier, hands.isRun) };
+    }
     const change = changeOf(old, now, ext === '.xlsx');
     return {
       ok: true,

@@ -1,6 +1,6 @@
 // What the main process and the worker that reads a document agree on.
 import type { DocumentChange } from './document-change.ts';
-import type { HandEdit, HandWork } from './hand-edits.ts';
+import type { FileStates, HandEdit, HandWork } from './hand-edits.ts';
 
 export const DOC_MAX_BYTES = 25 * 1024 * 1024;
 export const DOC_TEXT_MAX_CHARS = 5_000_000;
@@ -13,10 +13,14 @@ export interface DocJob {
   readonly maxChars: number;
   /** An earlier state of the document, with which it is compared. */
   readonly oldPath: string;
-  /** The state that a program left there before somebody worked in it. */
-  readonly basePath?: string;
-  /** What of their earlier work that program has kept. With this the answer tells only of their work. */
-  readonly earlier?: readonly HandEdit[];
+  /** With this the answer tells only what becomes of the work that somebody has done there by hand. */
+  readonly hands?: HandJob;
+}
+
+/** The states before `oldPath`, and what `handWork` needs beside them. */
+export interface HandJob extends Pick<FileStates<string>, 'base' | 'last'> {
+  readonly earlier: readonly HandEdit[];
+  readonly isRun: boolean;
 }
 
 export type DocReply =

@@ -26,32 +26,16 @@ const UNTOUCHED = 'untouched';
 const KEPT = 'kept';
 const inShort = ({ isThere, isKept, missing }: HandWork) => (isThere ? (isKept ? KEPT : missing) : UNTOUCHED);
 
+type Read = ReturnType<typeof readOf>;
 const readOf = (path: string, text: string) => ({ text: typedText(path, text), looks: {} });
-const workIn = (path: string, ...states: [string, string, string]) =>
-  inShort(handWork(states.map((text) => readOf(path, text)) as never));
+const workIn = (path: string, ...states: [string, string, string]) => {
+  const [base, mine, next] = states.map((text) => readOf(path, text)) as [Read, Read, Read];
+  return inShort(handWork({ base, mine, next }));
+};
 
 const LETTER = 'Dear Ada,\nplease pay 80 euros by 5 May. Bring a cake.\nBring a chair.\nKind regards';
 const NEXT = LETTER.replace('5 May', '6 May');
 const PAY = 'please pay 80 euros by 5 May.';
-
-test('a word that is changed in a sentence of theirs leaves it theirs, and the sentence of the program does not', () => {
-  const made = 'Dear Ada,\nIf Ada is sick, ring the bus phone before 7.';
-  const mine = made.replace('Ada is', 'one of you is');
-  const isReworded = (next: string) =>
-    handWork([made, mine, next].map((text) => readOf('ada.txt', text)) as never).isReworded;
-  expect(isReworded(mine.replace('ring', 'ring or text'))).toBe(true);
-  expect(isReworded(made.replace('ring', 'ring or text'))).toBeUndefined();
-});
-
-test.each([
-  ['the day is a newer one', 'Pay by 29 May.', true],
-  ['the program’s old day is back', 'Pay by 15 May.', undefined],
-  ['it has gone', 'Thank you.', undefined],
-  ['a word of it has gone', 'Pay 29 May.', undefined],
-])('a sentence whose day was changed is renewed only with another day: %s', (_, next, isRenewed) => {
-  const states = ['Pay by 15 May.', 'Pay by 22 May.', next].map((text) => readOf('ada.txt', text));
-  expect(handWork(states as never).isRenewed).toBe(isRenewed);
-});
 
 test.each<[string, string, string, string]>([
   ['nothing is done', LETTER, NEXT, UNTOUCHED],
@@ -75,12 +59,6 @@ test.each<[string, string, string, string]>([
     KEPT,
   ],
   ['a sentence is taken out', LETTER.replace('\nBring a chair.', ''), NEXT, 'taken out: Bring a chair.'],
-  [
-    'a sentence is taken out, and the next one lacks it and has a new one elsewhere',
-    LETTER.replace('\nBring a chair.', ''),
-    LETTER.replace('\nBring a chair.', '').replace('cake.', 'cake. You can also ring us.'),
-    KEPT,
-  ],
   ['one with a date is taken out', LETTER.replace(`${PAY} `, ''), NEXT, `taken out: ${PAY}`],
   [
     'other sentences take the place of one with a date',
@@ -163,32 +141,30 @@ test('of a list that Excel has saved only the typed word counts, and none of the
 
 test('where nobody knows how a program had left the file, all that stands there has to be in the next one', () => {
   const inNext = (next: string) =>
-    inShort(handWork([undefined, readOf('a.txt', 'Ada\n'), readOf('a.txt', next)]));
+    inShort(handWork({ mine: readOf('a.txt', 'Ada\n'), next: readOf('a.txt', next) }));
   expect(['Ada\nBen\n', 'Ben\n'].map(inNext)).toEqual([KEPT, 'Ada']);
 });
 
 test('what one run has kept beside a new figure is missed when the next one drops it, until they take it out themselves', () => {
   const [base, mine, kept, next] = ['Ada,80,', 'Ada,80,paid', 'Ada,85,paid', 'Ada,90,'].map((text) =>
     readOf('list.csv', text),
-  ) as [...Parameters<typeof handWork>[0], ReturnType<typeof readOf>];
-  const first = handWork([base, mine, kept]);
-  expect(inShort(first)).toBe(KEPT);
-  expect(inShort(handWork([kept, kept, next], first.kept))).toBe('Ada: paid');
+  ) as [Read, Read, Read, Read];
+  const { edits, ...first } = handWork({ base, mine, next: kept });
+  expect(inShort({ edits, ...first })).toBe(KEPT);
+  expect(inShort(handWork({ base: kept, mine: kept, next }, edits))).toBe('Ada: paid');
   const withoutNote = readOf('list.csv', 'Ada,85,');
-  expect(inShort(handWork([kept, withoutNote, next], first.kept))).toBe(KEPT);
+  expect(inShort(handWork({ base: kept, mine: withoutNote, next }, edits))).toBe(KEPT);
   // An agent had put it back after the last run, which had dropped it.
-  const [dropped, another] = ['Ada,85,', 'Ada,85,sent'].map((text) => readOf('list.csv', text)) as [
-    typeof next,
-    typeof next,
-  ];
-  expect(inShort(handWork([dropped, another, next], first.kept))).toBe('Ada: sent');
+  const sent = readOf('list.csv', 'Ada,85,sent');
+  expect(inShort(handWork({ base: withoutNote, mine: sent, next }, edits))).toBe('Ada: sent');
 });
 
 async function workInDocument(kind: string, ...states: (Uint8Array | Promise<Uint8Array>)[]) {
   const folder = tempFolder();
   const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));
   for (const [at, path] of paths.entries()) writeFileSync(path, (await states[at]) ?? '');
-  const work = await documentWork(`a.${kind}`, paths as never, []);
+  const [base, mine, next] = paths as [string, string, string];
+  const work = await documentWork(`a.${kind}`, { base, mine, next }, [], true);
   return work && inShort(work);
 }
 

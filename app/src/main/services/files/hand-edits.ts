@@ -1,6 +1,7 @@
 // What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. Nothing here
-// guesses what belongs together: it counts the lines, cells, marks and pictures of one state that the other one lacks.
-import { without } from './changed-words.ts';
+// guesses by its words what belongs together: it counts the lines, cells, marks and pictures of one state that the other one
+// lacks, and looks what stands in their place.
+import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { meaningOf } from './table-text.ts';
@@ -13,19 +14,31 @@ export interface HandEdit {
   /** How often it stands there since, or how wide it is. */
   readonly count: number;
   readonly isGone?: true;
+  /** An agent has done it by order: the next order may change it again. */
+  readonly isOrdered?: true | undefined;
+}
+
+/** How a file stood, one after the other. */
+export interface FileStates<Read> {
+  /** As the last run of a program has left it. Where nobody knows that, all that stands there may be somebody's work. */
+  readonly base?: Read | undefined;
+  /** As an agent has left it since, by order. All that is other in `mine` was done by hand. */
+  readonly last?: Read | undefined;
+  readonly mine: Read;
+  /** What is to come into its place. */
+  readonly next: Read;
 }
 
 export interface HandWork {
   readonly isThere: boolean;
   /** The next state has all of it. */
   readonly isKept: boolean;
-  /** What it lacks are sentences of theirs in which only some words are others. */
-  readonly isReworded?: boolean;
-  /** What it lacks are sentences of which it has a newer form, and not the one that the program had written. */
-  readonly isRenewed?: boolean;
-  readonly kept: readonly HandEdit[];
-  /** The rest, in short. */
+  /** What would be missed from now on. */
+  readonly edits: readonly HandEdit[];
+  /** What the next state lacks, in short. */
   readonly missing: string;
+  /** What an order had put there, and a newer one seems to have changed. */
+  readonly newer: string;
 }
 
 interface Piece {
@@ -34,6 +47,8 @@ interface Piece {
   /** The same in all forms of it. */
   readonly key: string;
 }
+
+type Unit = Pick<HandEdit, 'look' | 'text'>;
 
 interface State {
   readonly pieces: readonly Piece[];
@@ -67,7 +82,7 @@ const plain = (text: string): string =>
     .join('\t')
     .trimEnd();
 
-const keyOf = ({ look = '', text }: Pick<HandEdit, 'look' | 'text'>): string => `${look}\n${plain(text)}`;
+const keyOf = ({ look = '', text }: Unit): string => `${look}\n${plain(text)}`;
 
 function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): State {
   const comments: string[] = [];
@@ -91,14 +106,15 @@ function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): Sta
   return { pieces: [...written, ...marked], sizes: new Map(sizes) };
 }
 
-/** What is counted. A cell belongs to the row that begins with the first one, whatever figures stand beside it. */
-function unitsOf({ look, line }: Piece): Pick<HandEdit, 'look' | 'text'>[] {
-  if (look) return line.split(/\s+/).flatMap((text) => (text ? { look, text } : []));
+/** What is counted, by its place. A cell belongs to the row that begins with the first one, whatever figures stand beside it. */
+function unitsAt({ look, line }: Piece): (Unit | undefined)[] {
+  if (look) return line.split(/\s+/).map((text) => (text ? { look, text } : undefined));
   const [first = '', ...cells] = line.split('\t');
-  return [first, ...cells.flatMap((cell) => (cell.trim() ? `${first}\t${cell}` : []))].flatMap((text) =>
-    text.trim() ? { text } : [],
-  );
+  const texts = [first, ...cells.map((cell) => cell.trim() && `${first}\t${cell}`)];
+  return texts.map((text) => (text.trim() ? { text } : undefined));
 }
+
+const unitsOf = (piece: Piece): Unit[] => unitsAt(piece).flatMap((unit) => unit ?? []);
 
 const firstOf = (row: string): string => row.split('\t', 1)[0] ?? '';
 
@@ -187,96 +203,114 @@ function inWords(edits: readonly HandEdit[]): string {
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
 
-const sentencesOf = ({ pieces }: State): Piece[] =>
-  pieces.filter(({ look, line }) => !look && !line.includes('\t'));
-
-const wordsOf = (sentence: string): string[] => sentence.split(/\s+/);
-const sharedBy = (one: string, other: string): number =>
-  wordsOf(one).length - without(wordsOf(one), wordsOf(other)).length;
-
-/** Half of the words of the longer one. */
-const areAlike = (one: string, other: string): boolean =>
-  sharedBy(one, other) * 2 >= Math.max(wordsOf(one).length, wordsOf(other).length);
-
-/** A sentence that they have taken out may be back with another date: nobody can tell where the next state has one like it. */
-function backIn([base, mine, next]: readonly [State, State, State]): (sentence: string) => boolean {
-  const [old, now, then] = [base, mine, next].map(sentencesOf) as [Piece[], Piece[], Piece[]];
-  const keyIn = ({ key }: Piece) => key;
-  const come = without(then, [...now, ...old], keyIn);
-  const theirs = without(now, old, keyIn);
-  const isLess = without(old, now, keyIn).length > theirs.length;
-  const isAmong = (lines: readonly Piece[], sentence: string) =>
-    lines.some(({ line }) => areAlike(sentence, line));
-  // Where they have only changed it, their own form of it is missed.
-  return (sentence) => (isLess || !isAmong(theirs, sentence)) && isAmong(come, sentence);
+/** What stands among the others in the place of these edits, as far as something does. */
+function inPlaceOf(edits: readonly HandEdit[], pieces: readonly Piece[], others: readonly Piece[]) {
+  const taken = new Map<string, Unit>();
+  // A row is known by its first cell.
+  const namesOf = (all: readonly Piece[]) => all.map(({ key }) => firstOf(key));
+  const places = edits.length > 0 ? placesNow(namesOf(pieces), namesOf(others)) : [];
+  for (const [at, place = -1] of places.entries()) {
+    const [piece, other] = [pieces[at], others[place]];
+    if (!piece || !other || piece.look !== other.look) continue;
+    const units = unitsAt(other);
+    for (const [column, unit] of unitsAt(piece).entries())
+      if (unit && units[column]) taken.set(keyOf(unit), units[column]);
+  }
+  return edits.flatMap((edit) => {
+    const form = taken.get(keyOf(edit));
+    return form ? [[edit, form] as const] : [];
+  });
 }
 
-/** "If one of you is sick, ring or text us" is still theirs, and "If Ada is sick, ring or text us" the program's. */
-function areReworded(
-  missing: readonly HandEdit[],
-  [base, mine, next]: readonly [State, State, State],
-): boolean {
-  const keyIn = ({ key }: Piece) => key;
-  const come = without(sentencesOf(next), sentencesOf(mine), keyIn);
-  const replaced = without(sentencesOf(base), sentencesOf(mine), keyIn);
-  const isStillTheirs = ({ look, text, isGone }: HandEdit) =>
-    !(look || isGone) &&
-    come.some(
-      ({ line }) =>
-        areAlike(text, line) && replaced.every((old) => sharedBy(line, old.line) < sharedBy(line, text)),
-    );
-  return missing.length > 0 && missing.every(isStillTheirs);
+/** "On the 9th" where an order had made the 7th of the 5th: it has as many words, and none that the order had taken out. */
+function isNewer({ text }: Unit, ordered: Unit, old?: Unit): boolean {
+  const [now, then, before] = [text, ordered.text, old?.text ?? ''].map((each) => each.split(/\s+/)) as [
+    string[],
+    string[],
+    string[],
+  ];
+  return now.length >= then.length && without(now, without(before, then)).length === now.length;
 }
 
-/** "Pay by 29 May" where "15 May" has become "22 May". */
-function areRenewed(
-  missing: readonly HandEdit[],
-  [base, mine, next]: readonly [State, State, State],
-): boolean {
-  const keyIn = ({ key }: Piece) => key;
-  const come = without(sentencesOf(next), sentencesOf(mine), keyIn);
-  const old = new Set(
-    without(sentencesOf(base), sentencesOf(mine), keyIn).flatMap(({ line }) => wordsOf(line)),
-  );
-  const isRenewed = ({ look, text, isGone }: HandEdit) =>
-    !(look || isGone) &&
-    come.some(
-      ({ line }) =>
-        areAlike(text, line) &&
-        wordsOf(line).length >= wordsOf(text).length &&
-        without(wordsOf(line), wordsOf(text)).every((word) => !old.has(word)),
-    );
-  return missing.length > 0 && missing.every(isRenewed);
+const keysOf = ({ pieces }: State) => new Set(pieces.map(({ key }) => key));
+const sentencesOf = ({ pieces }: State) => pieces.filter(({ look, line }) => !look && !line.includes('\t'));
+
+/** Of two for the same words the first one counts. */
+function joined(edits: readonly HandEdit[], more: readonly HandEdit[]): HandEdit[] {
+  const known = new Set(edits.map(keyOf));
+  return [...edits, ...more.filter((edit) => !known.has(keyOf(edit)))];
+}
+
+type States = Readonly<Record<keyof FileStates<State>, State>>;
+
+/** Sentences that they had taken out, and that are back with another date. */
+function backIn({ base, last, mine, next }: States, edits: readonly HandEdit[], isRun: boolean) {
+  const [written, there] = [keysOf(base), keysOf(mine)];
+  const gone = edits.filter((edit) => edit.isGone && !edit.isOrdered);
+  // An order may put another one there.
+  const come = sentencesOf(next).filter(({ key }) => isRun || written.has(key));
+  const forms = [base, last].flatMap((state) => inPlaceOf(gone, sentencesOf(state), come));
+  return new Map(forms.filter(([, form]) => !there.has(keyOf(form))));
+}
+
+/**
+ * What an order may have changed of the work that is no longer there: whatever stood there, but a program that writes the file
+ * anew changes by order only what an older order had put there. None brings back what the program had written before.
+ */
+function changedIn({ base, mine, next }: States, lost: readonly HandEdit[], isRun: boolean) {
+  const [written, there] = [keysOf(base), keysOf(mine)];
+  const missed = new Set(lost.flatMap((edit) => (isRun && !edit.isOrdered ? keyOf(edit) : [])));
+  const edits = lost.filter((edit) => !edit.isGone && !missed.has(keyOf(edit)));
+  const old = new Map(inPlaceOf(edits, mine.pieces, base.pieces));
+  const stay = mine.pieces.filter(({ key }) => !missed.has(key));
+  const come = next.pieces.filter(({ key }) => there.has(key) || !written.has(key));
+  const forms = inPlaceOf(edits, stay, come);
+  return new Map(forms.filter(([edit, form]) => !isRun || isNewer(form, edit, old.get(edit))));
 }
 
 const EMPTY: DocumentRead = { text: '', looks: {} };
 
 /**
- * `base`: as a program has left it; where nobody knows that, all that stands there may be somebody's work. `mine`: as it is now.
- * `next`: what is to come into its place. `earlier`: what they had done before, and the program has kept.
+ * `earlier`: what would have been missed before. `isRun`: a program writes the file anew. Otherwise an agent changes it by
+ * order: then only what goes without anything in its place is missed.
  */
 export function handWork(
-  states: readonly [base: DocumentRead | undefined, mine: DocumentRead, next: DocumentRead],
+  { base, last = base, mine, next }: FileStates<DocumentRead>,
   earlier: readonly HandEdit[] = [],
+  isRun = true,
 ): HandWork {
-  const all = states.map((read = EMPTY) => stateOf(read)) as [State, State, State];
-  const [base, mine, next] = all;
+  const [program, left, now, then] = [base, last, mine, next].map((read = EMPTY) => stateOf(read)) as [
+    ...[State, State, State, State],
+  ];
+  const states = { base: program, last: left, mine: now, next: then };
   // All of a long list may be theirs: what the next state has, too, isn't missed.
-  const fresh = editsBetween(base, mine, states[0] ? [] : next.pieces);
-  const known = new Set(fresh.map(keyOf));
+  const fresh = editsBetween(left, now, last ? [] : then.pieces);
   // What they have taken out again themselves is no longer missed.
-  const edits = [...fresh, ...keptIn(mine, mine, earlier, false).filter((edit) => !known.has(keyOf(edit)))];
-  const mayBeBack = backIn(all);
-  const isSure = (edit: HandEdit) =>
-    !(edit.isGone && !edit.look && fresh.includes(edit) && mayBeBack(edit.text));
-  const kept = keptIn(next, mine, edits, inOneLine(mine) === inOneLine(next)).filter(isSure);
-  const missing = without(edits, kept);
+  const theirs = joined(fresh, keptIn(now, now, earlier, false));
+  const byOrder = isRun && last !== base ? editsBetween(program, now) : [];
+  const edits = joined(
+    theirs,
+    byOrder.map((edit) => ({ ...edit, isOrdered: true })),
+  );
+
+  const back = backIn(states, edits, isRun);
+  const isSame = inOneLine(now) === inOneLine(then);
+  const kept = keptIn(then, now, edits, isSame).filter((edit) => !back.has(edit));
+  const lost = without(edits, kept);
+  const changed = changedIn(states, lost, isRun);
+  const missing = lost.filter((edit) => !changed.has(edit) && (isRun || !edit.isOrdered));
+
+  // Whoever puts back what is missed makes it theirs again. Only how the lines had stood nobody knows by then.
+  const missed = missing
+    .filter(({ look }) => look !== ORDER)
+    .map((edit) => ({ ...edit, ...back.get(edit), isOrdered: undefined }));
+  const ofRun = [...missed, ...kept.filter(({ isOrdered, isGone }) => !(isOrdered && isGone))];
+  const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
   return {
-    isThere: !states[0] || edits.length > 0,
+    isThere: !base || edits.length > 0,
     isKept: missing.length === 0,
-    ...(areReworded(missing, all) && { isReworded: true }),
-    ...(areRenewed(missing, all) && { isRenewed: true }),
-    kept: kept.slice(0, EDITS_MAX),
+    edits: (isRun ? ofRun : joined([...renewed, ...edits], earlier)).slice(0, EDITS_MAX),
     missing: inWords(missing),
+    newer: inWords(isRun ? [...changed.keys()] : []),
   };
 }

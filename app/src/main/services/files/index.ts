@@ -40,7 +40,7 @@ export { type DocumentChange, inShort } from './document-change.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
-export { type HandEdit, type HandWork, handWork, UNSURE } from './hand-edits.ts';
+export { type FileStates, type HandEdit, type HandWork, handWork, UNSURE } from './hand-edits.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
   hasHashedName,

@@ -63,6 +63,40 @@ async function twoDays(name: string, write: Write, states: readonly (readonly st
   return told.slice(1) as { handWork?: string[]; isKept: boolean; below: string }[];
 }
 
+/** A project whose `make.sh` writes the file anew, as it lies in `next`. */
+function projectWith(name: string) {
+  const chat = openChat('auto');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('make.sh'), `cat next > ${name}\n`);
+  /** What an agent hears of each line of one answer, and what the person reads below that. */
+  async function answer(...lines: readonly string[]) {
+    const turn = chat.startTurn('Go on.', { commandTools: true });
+    const heard: unknown[] = [];
+    for (const line of lines) {
+      const old = existsSync(chat.at(name)) ? readFileSync(chat.at(name), 'utf8') : '';
+      turn.readMap.noteReadOutput(chat.at(name), old);
+      const call = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
+      const given = await turn.call('command', call);
+      expect(given).toMatchObject({ ok: true });
+      heard.push(recordOf(given.value).handWork);
+    }
+    const send = vi.fn(() => true);
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return { heard, below: JSON.stringify(send.mock.calls) };
+  }
+  /** As this program saves it. */
+  const save = async (path: string, program: string, ...lines: readonly string[]) =>
+    writeFileSync(chat.at(path), await savedIn(program, (await letter(lines)) as Uint8Array));
+  /** The same once `next` holds these lines. */
+  async function hear(line: string, ...lines: readonly string[]) {
+    await save('next', 'Python', ...lines);
+    return (await answer(line)).heard[0];
+  }
+  return { ...chat, answer, save, hear };
+}
+
+const MAKE = 'sh make.sh';
+
 /** Nobody hears a word. */
 const SILENCE = { handWork: undefined, isKept: false, below: expect.not.stringContaining('replaced') };
 
@@ -146,16 +180,12 @@ test('a letter that the person has deleted is told when the script makes it agai
 });
 
 test('of a letter whose past nobody knows it is told that another program writes it than the office program that saved it', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const { answer, save } = projectWith('letter.docx');
   const run = async (program: string, ...lines: string[]) => {
-    writeFileSync(chat.at('next'), await savedIn(program, (await letter(lines)) as Uint8Array));
-    const turn = chat.startTurn('Run the script.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    return recordOf(answer.value).handWork;
+    await save('next', program, ...lines);
+    return (await answer(MAKE)).heard[0];
   };
-  const theirs = await savedIn('Word', (await letter(['Dear Ada', 'See you on 5 May.'])) as Uint8Array);
-  writeFileSync(chat.at('letter.docx'), theirs);
+  await save('letter.docx', 'Word', 'Dear Ada', 'See you on 5 May.');
   // It opens the letter and puts the new day into it.
   expect(await run('Word', 'Dear Ada', 'See you on 6 May.')).toBeUndefined();
   expect(await run('Word', 'Dear Ada', 'See you on 7 May.')).toBeUndefined();
@@ -166,48 +196,33 @@ test('of a letter whose past nobody knows it is told that another program writes
 test.each([false, true])(
   'an order for one word of a letter that the person has saved tells nobody that it was written anew, but a new letter in its place does (made by an agent: %s)',
   async (isByAgent) => {
-    const chat = openChat('auto');
+    const { answer, save } = projectWith('letter.docx');
     const below = async (program: string, ...lines: string[]) => {
-      writeFileSync(chat.at('next'), await savedIn(program, (await letter(lines)) as Uint8Array));
-      const turn = chat.startTurn('It begins at eight.', { commandTools: true });
-      const line = 'cat next > letter.docx';
-      await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-      const send = vi.fn(() => true);
-      turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-      return JSON.stringify(send.mock.calls);
+      await save('next', program, ...lines);
+      return (await answer('cat next > letter.docx')).below;
     };
     if (isByAgent) await below('Python', 'Dear Ada', 'It begins at six.');
-    const theirs = (await letter(['Dear Ada', 'It begins at seven.'])) as Uint8Array;
-    writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
+    const theirs = ['Dear Ada', 'It begins at seven.'];
+    await save('letter.docx', 'Word', ...theirs);
     expect(await below('Word', 'Dear Ada', 'It begins at eight.')).not.toContain('letter.docx');
-    writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
+    await save('letter.docx', 'Word', ...theirs);
     expect(await below('Python', 'At eight.')).toContain('letter.docx');
   },
 );
 
 test('once an agent has brought back the person’s letter and changed in it only what was ordered, nothing stands below the answer', async () => {
-  const chat = openChat('auto');
-  execFileSync('git', ['init', '-q', chat.root]);
-  writeFileSync(chat.at('make.sh'), 'cat made > letter.docx\n');
-  const save = async (name: string, program: string, ...lines: string[]) =>
-    writeFileSync(chat.at(name), await savedIn(program, (await letter(lines)) as Uint8Array));
-  const answer = async (...runs: string[]) => {
-    const turn = chat.startTurn('Give them 30 days.', { commandTools: true });
-    for (const line of runs)
-      await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    const send = vi.fn(() => true);
-    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return JSON.stringify(send.mock.calls);
-  };
+  const { answer, save, at } = projectWith('letter.docx');
+  writeFileSync(at('make.sh'), 'cat made > letter.docx\n');
   await save('made', 'Python', 'Dear Ada', 'Pay 40 euros within 28 days.');
-  await answer('sh make.sh');
+  await answer(MAKE);
   await save('letter.docx', 'Word', 'Dear Ada', 'Pay 45 euros within 28 days.');
   await save('made', 'Python', 'Dear Ada', 'Pay 40 euros within 30 days.');
   await save('next', 'Word', 'Dear Ada', 'Pay 45 euros within 30 days.');
-  expect(await answer('sh make.sh', 'cat next > letter.docx')).not.toContain('letter.docx');
+  expect((await answer(MAKE, 'cat next > letter.docx')).below).not.toContain('letter.docx');
   // In all letters at once, without their names.
   await save('letter.docx', 'Word', 'Dear Ada', 'Pay 45 euros within 21 days.');
-  expect(await answer('for each in *.docx; do cat next > $each; done')).not.toContain('letter.docx');
+  const inAll = 'for each in *.docx; do cat next > $each; done';
+  expect((await answer(inAll)).below).not.toContain('letter.docx');
 });
 
 test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
@@ -238,80 +253,55 @@ test('what a script has written in the person’s terminal is no handwork, but a
 });
 
 test('a letter that the person has had the script make themselves isn’t told, before an agent’s first run or later, but what they write into it is', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  const letterOf = async (...lines: string[]) => (await letter(['Dear Ada', ...lines])) as Uint8Array;
-  const run = async (day: string) => {
-    writeFileSync(chat.at('next'), await letterOf(day));
-    const turn = chat.startTurn('Run the script.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['make.sh'], cwd: chat.root });
-    return recordOf(answer.value).handWork;
-  };
+  const { hear, save, at } = projectWith('letter.docx');
   for (const day of ['1 May', '2 May', '3 May']) {
-    writeFileSync(chat.at('letter.docx'), await letterOf(`The evening before ${day}`));
-    expect([day, await run(day)]).toEqual([day, undefined]);
+    await save('letter.docx', 'Python', 'Dear Ada', `The evening before ${day}`);
+    expect([day, await hear(MAKE, 'Dear Ada', day)]).toEqual([day, undefined]);
   }
-  writeFileSync(chat.at('letter.docx'), await savedIn('Word', await letterOf('3 May', 'Call Nora')));
-  expect(await run('4 May')).toEqual(['letter.docx (Call Nora)']);
+  expect(existsSync(at('letter.docx'))).toBe(true);
+  await save('letter.docx', 'Word', 'Dear Ada', '3 May', 'Call Nora');
+  expect(await hear(MAKE, 'Dear Ada', '4 May')).toEqual(['letter.docx (Call Nora)']);
 });
 
-test('what an agent has put into a letter by order is told like the person’s own work once the script drops it', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  const run = async (line: string, ...lines: string[]) => {
-    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
-    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-    return recordOf(answer.value).handWork;
-  };
-  await run('sh make.sh', 'See you on Monday.');
-  await run('for name in *.docx; do cat next > "$name"; done', 'See you on Monday.', 'Bring a cake.');
-  expect(await run('sh make.sh', 'See you on Tuesday.', 'Bring a cake.')).toBeUndefined();
-  expect(await run('sh make.sh', 'See you on Friday.')).toEqual(['letter.docx (Bring a cake.)']);
-  // An agent's own line may drop their words, too.
-  const theirs = (await letter(['Dear Ada', 'See you on Friday.', 'Call Nora'])) as Uint8Array;
-  writeFileSync(chat.at('letter.docx'), await savedIn('Word', theirs));
-  expect(await run('cat next > letter.docx', 'See you on Sunday.')).toEqual(['letter.docx (Call Nora)']);
-  expect(await run('cat next > letter.docx', 'See you on Monday.')).toBeUndefined();
+test('what a script has kept of an order is missed, too, once it drops that, and an agent’s own line may drop their words', async () => {
+  const { hear, save } = projectWith('letter.docx');
+  await hear(MAKE, 'See you on Monday.');
+  await hear('for name in *.docx; do cat next > "$name"; done', 'See you on Monday.', 'Bring a cake.');
+  expect(await hear(MAKE, 'See you on Tuesday.', 'Bring a cake.')).toBeUndefined();
+  expect(await hear(MAKE, 'See you on Friday.')).toEqual(['letter.docx (Bring a cake.)']);
+  await save('letter.docx', 'Word', 'See you on Friday.', 'Call Nora');
+  expect(await hear('cat next > letter.docx', 'See you on Sunday.')).toEqual(['letter.docx (Call Nora)']);
+  expect(await hear('cat next > letter.docx', 'See you on Monday.')).toBeUndefined();
+  expect(await hear(MAKE, 'See you on Friday.')).toEqual([expect.stringContaining('on Monday.')]);
 });
 
 test('a day that an order has changed in the letters and in their script is not missed at the next order for another day', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  const run = async (line: string, ...lines: string[]) => {
-    writeFileSync(chat.at('next'), await letter(['Dear Ada', ...lines]));
-    const turn = chat.startTurn('Put in the new day.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-    return recordOf(answer.value).handWork;
-  };
+  const { hear } = projectWith('letter.docx');
   const inAll = 'for name in *.docx; do cat next > "$name"; done';
-  await run('sh make.sh', 'Pay by 15 May.');
-  expect(await run(inAll, 'Pay by 22 May.')).toBeUndefined();
-  expect(await run('sh make.sh', 'Pay by 29 May.')).toBeUndefined();
-  expect(await run(inAll, 'Pay by 5 June.')).toBeUndefined();
-  expect(await run('sh make.sh', 'Pay by 29 May.')).toEqual([expect.stringContaining('Pay by 5 June.')]);
+  await hear(MAKE, 'Pay by 15 May.');
+  expect(await hear(inAll, 'Pay by 22 May.')).toBeUndefined();
+  expect(await hear(MAKE, 'Pay by 29 May.')).toBeUndefined();
+  expect(await hear(inAll, 'Pay by 5 June.')).toBeUndefined();
+  expect(await hear(MAKE, 'Pay by 29 May.')).toEqual([expect.stringContaining('Pay by 5 June.')]);
 });
 
-test('the person’s sentence is missed, too, once an agent has changed a word in it by a line that only finds the letter', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > "034 Bo.docx"\n');
-  const save = async (name: string, program: string, ...lines: string[]) =>
-    writeFileSync(chat.at(name), await savedIn(program, (await letter(['Dear Bo', ...lines])) as Uint8Array));
-  const run = async (line: string) => {
-    const turn = chat.startTurn('Bring it on Friday.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true, value: { appliedFiles: 1 } });
-    return recordOf(answer.value).handWork;
-  };
-  await save('next', 'Python', 'Sugar: 2 kg');
-  await run('sh make.sh');
-  await save('034 Bo.docx', 'Word', 'Sugar: 2 kg', 'Bring it on Monday.');
-  await save('next', 'Word', 'Sugar: 2 kg', 'Bring it on Friday.');
-  expect(await run('for f in 034*; do cat next > "$f"; done')).toBeUndefined();
-  await save('next', 'Python', 'Sugar: 3 kg');
-  expect(await run('sh make.sh')).toEqual(['034 Bo.docx (Bring it on Friday.)']);
+test('once what a run has dropped is back, by a later answer and with a new day in it, the next run’s loss is told as well', async () => {
+  const { hear, save } = projectWith('letter.docx');
+  await hear(MAKE, 'Pay 40 euros by 15 May.');
+  await save('letter.docx', 'Word', 'Pay 40 euros whenever you like.');
+  expect(await hear(MAKE, 'Pay 50 euros by 15 June.')).toHaveLength(1);
+  expect(await hear('cat next > letter.docx', 'Pay 50 euros whenever you like.')).toBeUndefined();
+  expect(await hear(MAKE, 'Pay 50 euros by 22 June.')).toEqual([expect.stringContaining('whenever')]);
+  expect(await hear(MAKE, 'Pay 60 euros by 22 July.')).toBeUndefined();
+});
+
+test('a program that an agent writes for an order is not the one that makes the letters', async () => {
+  const { hear, save, answer, at } = projectWith('letter.docx');
+  await hear(MAKE, 'Pay by 15 May.');
+  await save('next', 'Python', 'Pay by 15 May.', 'Call me.');
+  await answer("echo 'cat next > letter.docx' > add.sh", 'sh add.sh');
+  expect(existsSync(at('add.sh'))).toBe(true);
+  expect(await hear(MAKE, 'Pay by 15 June.')).toEqual(['letter.docx (Call me.)']);
 });
 
 test.each(['command', 'edit'])(
@@ -337,38 +327,25 @@ test.each(['command', 'edit'])(
 );
 
 test('within one answer an agent may try what it likes: only the person’s words are missed, until they are back', async () => {
-  const chat = openChat('auto');
-  writeFileSync(chat.at('make.sh'), 'cat next > menu.md\n');
-  /** What the agent hears of each line, and whether something stands below the answer. */
-  const answer = async (...lines: string[]) => {
-    const turn = chat.startTurn('Make the menu.', { commandTools: true });
-    const heard: unknown[] = [];
-    for (const [at, line] of lines.entries()) {
-      writeFileSync(chat.at('next'), `${PAGE}\nDay ${at}\n`);
-      const given = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
-      if (existsSync(chat.at('menu.md')))
-        turn.readMap.noteReadOutput(chat.at('menu.md'), readFileSync(chat.at('menu.md'), 'utf8'));
-      heard.push(recordOf((await turn.call('command', given)).value).handWork);
-    }
-    const send = vi.fn(() => true);
-    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return [heard, JSON.stringify(send.mock.calls).includes('menu.md')];
-  };
-  const PAGE = 'Monday: soup\nTuesday: pie';
-  const [make, addFruit] = ['sh make.sh', 'echo "Wednesday: fruit" >> menu.md'];
-  expect(await answer(make, addFruit, make)).toEqual([[undefined, undefined, undefined], false]);
-  writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
+  const { answer, at } = projectWith('menu.md');
+  const PAGE = 'Monday: soup\nTuesday: pie\n';
+  const write = (...lines: string[]) => writeFileSync(at('menu.md'), PAGE + lines.join('\n'));
+  writeFileSync(at('next'), PAGE);
+  const [addFruit, addNora] = ['Wednesday: fruit', 'Call Nora'].map(
+    (line) => `echo "${line}" >> menu.md`,
+  ) as [string, string];
+  const silent = { below: expect.not.stringContaining('replaced') };
+  const told = { below: expect.stringContaining('replaced') };
+  expect(await answer(MAKE, addFruit, MAKE)).toEqual({ heard: [undefined, undefined, undefined], ...silent });
+  write('Call Nora\n');
   const gone = ['menu.md (Call Nora)'];
   const both = ['menu.md (Call Nora · Wednesday: fruit)'];
-  expect(await answer(addFruit, make, make)).toEqual([[undefined, both, undefined], true]);
-  writeFileSync(chat.at('menu.md'), `${PAGE}\nDay 2\nCall Nora\n`);
-  expect(await answer(make, 'echo "Call Nora" >> menu.md')).toEqual([[gone, undefined], false]);
-  expect(await answer(make)).toEqual([[gone], true]);
+  expect(await answer(addFruit, MAKE, MAKE)).toEqual({ heard: [undefined, both, undefined], ...told });
+  write('Call Nora\n');
+  expect(await answer(MAKE, addNora)).toEqual({ heard: [gone, undefined], ...silent });
+  expect(await answer(MAKE)).toEqual({ heard: [gone], ...told });
   // Brought back by order, and written anew without it by the same answer.
-  expect(await answer('echo "Call Nora" >> menu.md', make, make)).toEqual([
-    [undefined, gone, undefined],
-    true,
-  ]);
+  expect(await answer(addNora, MAKE, MAKE)).toEqual({ heard: [undefined, gone, undefined], ...told });
 });
 
 test('where the answer is stopped the person reads at once what their file lacks, and its agent with the next message', async () => {
@@ -525,59 +502,19 @@ test.each([
   },
 );
 
-test('a word that an order changes in all letters is no loss of the sentence in which the person had written', async () => {
-  const chat = openChat('auto');
-  execFileSync('git', ['init', '-q', chat.root]);
-  const run = async (line: string, sentence: string) => {
-    writeFileSync(chat.at('next'), await letter(['Dear Ada', sentence]));
-    const turn = chat.startTurn('Go on.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true });
-    return recordOf(answer.value).handWork;
-  };
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
-  const [made, theirs] = [
-    'If Ada is sick, ring the bus phone.',
-    'If one of you is sick, ring the bus phone.',
-  ];
-  await run('sh make.sh', made);
-  writeFileSync(
-    chat.at('letter.docx'),
-    await savedIn('Word', (await letter(['Dear Ada', theirs])) as Uint8Array),
-  );
-  expect(await run('sh make.sh', made)).toHaveLength(1);
-  expect(await run('cat next > letter.docx', theirs)).toBeUndefined();
-  const inAll = 'for name in *.docx; do cat next > "$name"; done';
-  const reworded = theirs.replace('ring', 'ring or text');
-  expect(await run(inAll, reworded)).toBeUndefined();
-  // The script has the new word by now, too.
-  expect(await run('sh make.sh', made.replace('ring', 'ring or text'))).toEqual([
-    expect.stringContaining(reworded),
-  ]);
-});
-
 test('a letter that the person orders back as it was lacks nothing of what an agent had put there since', async () => {
-  const chat = openChat('auto');
-  execFileSync('git', ['init', '-q', chat.root]);
-  const run = async (line: string, ...lines: string[]) => {
-    if (lines.length > 0) writeFileSync(chat.at('next'), await letter(lines));
-    const turn = chat.startTurn('Go on.', { commandTools: true });
-    const answer = await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
-    expect(answer).toMatchObject({ ok: true });
-    return recordOf(answer.value).handWork;
-  };
-  writeFileSync(chat.at('make.sh'), 'cat next > letter.docx\n');
+  const { hear, save, answer, at } = projectWith('letter.docx');
   const may = ['Dear Siân', 'Less transport: 12,00'];
-  await run('sh make.sh', ...may);
-  const saved = await savedIn('Word', (await letter([...may, 'Call Nora'])) as Uint8Array);
-  writeFileSync(chat.at('letter.docx'), saved);
-  await run('cat next > letter.docx', 'Dear Siân', 'Less transport: 11,00', 'Call Nora');
-  const [copy] = copiesOf(chat.at('letter.docx')).slice(-1);
-  writeFileSync(chat.at('list.tsv'), `letter.docx\t${copy}`);
+  await hear(MAKE, ...may);
+  await save('letter.docx', 'Word', ...may, 'Call Nora');
+  const saved = readFileSync(at('letter.docx'));
+  await hear('cat next > letter.docx', 'Dear Siân', 'Less transport: 11,00', 'Call Nora');
+  const [copy] = copiesOf(at('letter.docx')).slice(-1);
+  writeFileSync(at('list.tsv'), `letter.docx\t${copy}`);
   // Its line names no letter.
   const line = `ls '${replacedDir()}' >/dev/null; cp "$(cut -f2 list.tsv)" "$(cut -f1 list.tsv)"`;
-  expect(await run(line)).toBeUndefined();
-  expect(readFileSync(chat.at('letter.docx')).equals(saved)).toBe(true);
+  expect((await answer(line)).heard).toEqual([undefined]);
+  expect(readFileSync(at('letter.docx')).equals(saved)).toBe(true);
 });
 
 test('what the person types into a page is missed, too, when the run before had found it up to date', async () => {
