@@ -31,3 +31,6 @@ export const byName = (formula: string, row: number, column: number): string =>
     (_, holdsColumn, across, holdsRow, down) =>
       `${holdsColumn}${columnName(Number(across) + (holdsColumn ? 0 : column))}${holdsRow}${Number(down) + (holdsRow ? 0 : row)}`,
   );
+
+/** The same whatever cells it names: each row that comes above moves these. */
+export const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');

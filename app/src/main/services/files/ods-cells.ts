@@ -1,7 +1,8 @@
 // The cells of a LibreOffice list, told as those of an Excel workbook are.
+import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { byDistance } from './cell-names.ts';
-import type { DocumentRead } from './document-looks.ts';
-import { eachElement, elements, valueIn } from './office-xml.ts';
+import { eachElement, valueIn } from './office-xml.ts';
+import { pageText } from './typed-text.ts';
 
 /** Equal neighbours are written once. More of them go to the end of the sheet. */
 const REPEATED_MAX = 1000;
@@ -14,28 +15,41 @@ const asInExcel = (formula: string): string =>
       cells.replace(/^\$?('(?:[^']|'')+'|[^.':]+)\./, '$1!').replace(/(^|:)\./g, '$1'),
     );
 
-const countOf = (attributes: string, what: string): number =>
-  Number(valueIn(attributes, `table:number-${what}-repeated`) || 1);
+const CELL = /<(covered-)?table-cell(\s[^>]*?)?(?:\/>|>([\s\S]*?)<\/\1table-cell>)/g;
+const PLAIN = /^<p>([^<]*)<\/p>$/;
 
-export function odsCells(xml: string): NonNullable<DocumentRead['cells']> {
-  const sheets = new Map<string, string[][]>();
-  for (const { attributes: table, inner: sheet } of eachElement(xml, 'table')) {
-    const rows: string[][] = [];
-    let number = 1;
-    for (const { attributes: row, inner } of eachElement(sheet, 'table-row')) {
-      const cells: string[] = [];
-      for (const { attributes, inner: content } of elements(inner, '(?:covered-)?table-cell')) {
-        const formula = valueIn(attributes, 'table:formula');
-        const value = valueIn(attributes, 'office:value') || content.replace(/<[^>]*>/g, ' ').trim();
-        const typed = formula ? byDistance(asInExcel(formula), number, cells.length) : value;
-        const count = Math.min(countOf(attributes, 'columns'), REPEATED_MAX);
-        cells.push(...Array<string>(count).fill(typed));
-      }
-      const next = number + countOf(row, 'rows');
-      if (cells.some(Boolean) && next - number <= REPEATED_MAX) while (number < next) rows[number++] = cells;
-      number = next;
+const countOf = (attributes: string, what: string): number =>
+  attributes.includes('-repeated=') ? Number(valueIn(attributes, `table:number-${what}-repeated`) || 1) : 1;
+
+interface Row {
+  readonly number: number;
+  /** As a person reads each, and as it was typed. */
+  readonly cells: { readonly shown: string; readonly typed: string }[];
+}
+
+/** Those in which something stands. */
+export function* odsRows(sheet: string): Generator<Row> {
+  let number = 1;
+  for (const { attributes: row, inner } of eachElement(sheet, 'table-row')) {
+    const cells: Row['cells'] = [];
+    let column = 0;
+    for (const [, , attributes = '', content = ''] of inner.matchAll(CELL)) {
+      const count = countOf(attributes, 'columns');
+      const [, words] = PLAIN.exec(content) ?? [];
+      const text = words === undefined ? pageText(content) : withXmlSigns(words);
+      const formula = attributes.includes('table:formula=') ? valueIn(attributes, 'table:formula') : '';
+      const read = text.replace(/\s+/g, ' ').trim();
+      const typed = formula
+        ? byDistance(asInExcel(formula), number, column)
+        : valueIn(attributes, 'office:value') || read;
+      // Behind the last one there are thousands of empty ones.
+      const last = typed ? column + Math.min(count, REPEATED_MAX) : column;
+      for (let at = column; at < last; at++) cells[at] = { shown: read, typed };
+      column += count;
     }
-    sheets.set(valueIn(table, 'table:name'), rows);
+    const next = number + countOf(row, 'rows');
+    if (cells.length > 0 && next - number <= REPEATED_MAX)
+      for (let at = number; at < next; at++) yield { number: at, cells };
+    number = next;
   }
-  return sheets;
 }

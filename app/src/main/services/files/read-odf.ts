@@ -1,25 +1,12 @@
 // The words of LibreOffice's own letters, lists and slides.
+import { withoutCells } from './cell-names.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { odfLooks } from './odf-looks.ts';
-import { odsCells } from './ods-cells.ts';
-import { elements, type OfficeFile, officeFile, pictureLine } from './office-xml.ts';
+import { odsRows } from './ods-cells.ts';
+import { elements, type OfficeFile, officeFile, pictureLine, valueIn } from './office-xml.ts';
 import type { Reading } from './read-xlsx.ts';
+import { sheetLines } from './sheet-lines.ts';
 import { pageText } from './typed-text.ts';
-
-/** Where only people's work counts a formula stands as such: what it works out is nobody's. */
-const FORMULA = /(<table-cell\s[^>]*formula="[^"=]*(=[^"]*)"[^>]*>)[\s\S]*?(?=<\/table-cell>)/g;
-/** Of those behind the last column there are thousands. */
-const EMPTY_CELLS = /<table-cell\b(?:[^>]*columns-repeated="(\d+)")?[^>]*\/>/g;
-const EMPTY_MAX = 50;
-const SHEET = /<table\b[^>]*\stable:name="([^"]*)"[^>]*>/g;
-
-/** LibreOffice writes equal neighbours once. To the end of the sheet they are empty. */
-const REPEATED = ['cell', 'row'].map(
-  (name) =>
-    new RegExp(`<table-${name}\\s[^>]*-repeated="(\\d{1,3})"[^>]*(?<!/)>[\\s\\S]*?</table-${name}>`, 'g'),
-);
-const withRepeated = (xml: string): string =>
-  REPEATED.reduce((read, form) => read.replace(form, (all, count) => all.repeat(Number(count))), xml);
 
 const COMMENT = /<annotation(?:\s[^>]*)?>([\s\S]*?)<\/annotation>/g;
 function commentIn(_: string, inner: string): string {
@@ -54,24 +41,36 @@ const tidied = (text: string): string =>
     .join('\n')
     .replace(/\n{3,}/g, '\n\n');
 
+function bookRead(xml: string, isForHands: boolean) {
+  const cells = new Map<string, string[][]>();
+  const texts = elements(xml, 'table').map(({ attributes, inner }) => {
+    const name = valueIn(attributes, 'table:name');
+    const typed: string[][] = [];
+    cells.set(name, typed);
+    const rows = Array.from(odsRows(inner), (row) => {
+      typed[row.number] = row.cells.map((cell) => cell.typed);
+      // What a formula works out is nobody's work.
+      const textOf = (cell: (typeof row.cells)[number]) =>
+        isForHands && cell.typed.startsWith('=') ? withoutCells(cell.typed) : cell.shown;
+      return [row.number, row.cells.map(textOf).join('\t').trimEnd()] as const;
+    });
+    return [`# ${name}`, ...sheetLines(rows)].join('\n');
+  });
+  return { text: texts.join('\n\n'), cells };
+}
+
+const SPACE = /\s+|<(?:s|tab|line-break)\b[^>]*>/g;
+
 export function extractOdf(bytes: Buffer, { isForHands = false }: Reading): DocumentRead {
   const file = officeFile(bytes);
   const xml = file.part('content.xml').replace(COMMENT, commentIn);
-  const body = withRepeated(xml.slice(xml.indexOf('<body')));
-  const isBook = body.includes('<spreadsheet');
-  const cells = isForHands
-    ? body.replace(FORMULA, (_, cell, formula) => cell + formula.replace(/\[[^\]]*\]/g, '…'))
-    : body
-        .replace(EMPTY_CELLS, (_, count = 1) =>
-          '<table-cell></table-cell>'.repeat(Math.min(count, EMPTY_MAX)),
-        )
-        .replace(SHEET, (table, name) => (isBook ? `<p># ${name}</p>` : table));
-  // Those of a sheet only name it, and number the pages.
-  const [head, foot] = isBook ? [] : ['header', 'footer'].map((name) => aroundPages(file, name));
-  const text = pageText([head, cells, foot].join('').replace(/\s+|<(?:s|tab|line-break)\b[^>]*>/g, ' '));
-  return {
-    text: [isForHands ? text : tidied(text), ...shownIn(file, [head, xml, foot].join(''))].join('\n'),
-    looks: odfLooks(xml),
-    ...(isBook && { cells: odsCells(xml) }),
-  };
+  const body = xml.slice(xml.indexOf('<body'));
+  const looks = odfLooks(xml);
+  if (body.includes('<spreadsheet')) {
+    const { text, cells } = bookRead(body, isForHands);
+    return { text: [text, ...shownIn(file, xml)].join('\n'), looks, cells };
+  }
+  const [head = '', foot = ''] = ['header', 'footer'].map((name) => aroundPages(file, name));
+  const text = pageText([head, body, foot].join('').replace(SPACE, ' '));
+  return { text: [tidied(text), ...shownIn(file, [head, xml, foot].join(''))].join('\n'), looks };
 }

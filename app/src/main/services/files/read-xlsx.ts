@@ -1,14 +1,14 @@
 // An Excel workbook as text: each sheet under its name, a row on each line, its cells parted by tabs, and below its rows what stands
 // beside the cells.
 import { attach, besideCells } from './beside-cells.ts';
-import { DOC_TEXT_MAX_CHARS } from './doc-limits.ts';
+import { withoutCells } from './cell-names.ts';
 import { addWords, type DocumentRead } from './document-looks.ts';
 import { NAMES, namedCells } from './named-cells.ts';
 import { eachElement, elements, officeFile, partsUnder, valueIn } from './office-xml.ts';
 import { sheetLayouts } from './sheet-layout.ts';
+import { sheetLines } from './sheet-lines.ts';
 import { cellReader } from './xlsx-cells.ts';
 
-const EMPTY_ROWS = 50;
 const COLUMNS_MAX = 100;
 
 const isOn = (attributes: string, name: string): boolean => /^(?:1|true)$/.test(valueIn(attributes, name));
@@ -22,9 +22,6 @@ function hiddenColumns(sheet: string): Set<number> {
     }),
   );
 }
-
-/** What a formula works out is nobody's work, and each row that comes above moves the cells that it names. */
-const withoutCells = (formula: string): string => formula.replace(/\[[^\]]*\]/g, '…');
 
 interface Row {
   readonly number: number;
@@ -89,19 +86,10 @@ export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Read
   const cells = new Map<string, string[][]>();
   const texts: string[] = [];
   const cellsOfSheet = cellReader(file, (marked, words) => addWords(looks, marked, words));
-  let length = 0;
-  for (const [name, path] of sheets) {
-    const beside = besideCells(file, path);
-    const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
-    const typedRows: string[][] = [];
-    const lines: string[] = [];
-    let last = 0;
-    for (const { number, shown, typed, marks } of rowsIn(
-      file.part(path),
-      cellsOfSheet(),
-      commented,
-      isForHands,
-    )) {
+
+  function* linesIn(path: string, typedRows: string[][], commented: ReadonlySet<string | undefined>) {
+    for (const row of rowsIn(file.part(path), cellsOfSheet(), commented, isForHands)) {
+      const { number, shown, typed, marks } = row;
       // One program writes empty cells at a row's end, and the next one leaves them out.
       const read = shown.join('\t').trimEnd();
       if (!read) continue;
@@ -116,15 +104,15 @@ export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Read
         addWords(looks, own, words[column] ?? '');
         if (words[column]) addWords(places, own, `${texts.length}:${number}:${column}`);
       }
-      // Whoever counts the lines finds the row that the person means.
-      const empty = Math.max(number - last - 1, 0);
-      last = number;
-      if (empty > EMPTY_ROWS) lines.push(`(Row ${number}:)`, line);
-      else lines.push(...Array<string>(empty).fill(''), line);
-      length += line.length;
-      // It will be refused, and the rest would take long.
-      if (length > DOC_TEXT_MAX_CHARS) break;
+      yield [number, line] as const;
     }
+  }
+
+  for (const [name, path] of sheets) {
+    const beside = besideCells(file, path);
+    const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
+    const typedRows: string[][] = [];
+    const lines = sheetLines(linesIn(path, typedRows, commented));
     if (!isForHands) attach(file, path, typedRows);
     cells.set(name, typedRows);
     texts.push([`# ${name}`, ...lines, ...beside].join('\n'));

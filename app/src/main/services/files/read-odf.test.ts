@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { extractOdf } from './read-odf.ts';
+import { odfWith } from './testing/documents.ts';
+
+test('the empty cells to the end of a LibreOffice list take no room, however many rows it has', async () => {
+  const cell = (text: string, more = '') =>
+    `<table:table-cell${more}><text:p>${text}</text:p></table:table-cell>`;
+  const empty = (what: string, count: number) => ` table:number-${what}-repeated="${count}"`;
+  const row = (...cells: string[]) =>
+    `<table:table-row>${cells.join('')}<table:table-cell${empty('columns', 16_381)}/></table:table-row>`;
+  const rows = [
+    row(cell('Ada'), cell('7', ' office:value="7"')),
+    `<table:table-row${empty('rows', 2)}><table:table-cell${empty('columns', 16_384)}/></table:table-row>`,
+    row(cell('Bo', empty('columns', 2)), cell('14', ' office:value="14" table:formula="of:=[.B1]*2"')),
+  ];
+  const body = `<office:spreadsheet><table:table table:name="May">${rows.join('')}</table:table></office:spreadsheet>`;
+  const { text, cells } = extractOdf(
+    await odfWith({ 'content.xml': `<office:body>${body}</office:body>` }),
+    {},
+  );
+  expect(text).toBe('# May\nAda\t7\n\n\nBo\tBo\t14');
+  const [, first, , , fourth] = cells?.get('May') ?? [];
+  expect([first, fourth]).toEqual([
+    ['Ada', '7'],
+    ['Bo', 'Bo', '=[-1,-3]*2'],
+  ]);
+});
