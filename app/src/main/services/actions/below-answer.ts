@@ -4,7 +4,6 @@ import { inShort } from '../files/index.ts';
 import type { FileTurn } from './file-turn.ts';
 import { cellsInPersonsWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
-import { isWorkedIn } from './own-output.ts';
 
 /** `copy`: where the old file is kept. */
 export function noteAnew({ anew, first }: FileTurn, { path, work }: CopyChange, copy?: string): void {
@@ -31,8 +30,8 @@ export function notePutBack({ anew }: FileTurn, path: string): void {
 export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   if (!change.lost) return;
   const { path, outputKind } = change;
-  const { words, things, looks } = change.lost;
-  const gone = [...new Set([...(isWorkedIn(change) ? words : []), ...things, ...looks])].join('; ');
+  const { things, looks } = change.lost;
+  const gone = [...new Set([...things, ...looks])].join('; ');
   // A list without its formulas looks as before. Which of several pictures has gone, nobody can tell for certain.
   const unseen = looks.filter((look) => look.startsWith('(Formula:)'));
   const kinds = new Set(

@@ -148,7 +148,8 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
-  return { isThere: true, isKept, isRun, edits: isRun && !isKept ? [] : [UNSURE] };
+  const edits = isRun && !isKept ? [] : [UNSURE];
+  return { isThere: true, isKept, isRun, edits, ...(!isRun && work && { missing: work.missing }) };
 }
 
 /**

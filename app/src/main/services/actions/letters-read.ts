@@ -49,7 +49,7 @@ async function sinceAnswer(
   return {
     ...found,
     stale: (sinceCopy ?? since ?? found).stale ?? [],
-    ...(isOfAnswer && { lost: since ? since.lost : { words: [], things: [], looks: [] } }),
+    ...(isOfAnswer && { lost: since ? since.lost : { things: [], looks: [] } }),
     // A later line may put right what an earlier one has changed.
     cells: (since ?? found).cells ?? [],
   };

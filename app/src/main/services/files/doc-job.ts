@@ -41,7 +41,7 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
   try {
     if (ext === '.csv') {
       const { cells } = changedTable(readFileSync(oldPath), readFileSync(fp));
-      return { ok: true, text: '', change: { lost: { words: [], things: [], looks: [] }, cells } };
+      return { ok: true, text: '', change: { lost: { things: [], looks: [] }, cells } };
     }
     const paths = [hands?.base ?? '', hands?.last ?? '', oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.

@@ -74,7 +74,6 @@ test('a letter whose words are written anew tells which pictures, comments, mark
   );
   const change = await changeOf('docx', old, await withPlainWords(old));
   expect(change?.lost).toEqual({
-    words: [],
     things: ['(Picture, 2.0 KB)', '(Picture, 2.0 KB)', '(Comment by Otto: Ask her)'],
     looks: ['(Bold:) Ada', '(Colour:) please pay by 5 May', '(Field:) our prices'],
   });
@@ -240,18 +239,6 @@ test('an office program that writes the lighter colours of a theme in another wa
   expect(change?.lost.looks).toEqual([]);
 });
 
-test.each<[string, string[], string[], string[]]>([
-  ['a word stands where a figure did', ['Berg 12', 'Tal 9'], ['Berg free', 'Tal 9'], []],
-  ['a formula has no figure yet', ['Berg 12', 'Tal 9'], ['Berg =7+5', 'Tal 9'], []],
-  ['a row goes', ['Berg 12', 'Tal 9'], ['Tal 9'], ['(Words:) Berg · 12']],
-  ['a row goes above the sum', ['Berg 12', 'Tal 9', 'Sum 21'], ['Tal 9', 'Sum =B1'], ['(Words:) Berg · 12']],
-  ['notes give way to figures', ['Berg open', 'Tal paid'], ['Berg 5', 'Tal 7'], ['(Words:) open · paid']],
-])('of a workbook it is told which words go when %s', async (_, old, now, words) => {
-  const withRows = (rows: string[]) => sheet(...rows.map((row): [string] => [row]));
-  const change = await changeOf('xlsx', await withRows(old), await withRows(now));
-  expect(change?.lost).toEqual({ words, things: [], looks: [] });
-});
-
 test('a link that a program has left where it was, beside another name, is told', async () => {
   const list = async (names: string[], links: string[]) => {
     const book = new Workbook();
@@ -326,7 +313,7 @@ test('of a workbook that a script saves without the figures of its formulas only
   const values = await withRows(...[2, 3, 5].map((each) => `<c><v>${each}</v></c><c/>`));
   const emptied = await changeOf('xlsx', unworked, values);
   expect(emptied?.lost).toEqual({
-    ...{ words: [], things: [] },
+    things: [],
     looks: ['(Formula:) =A1*$A$1 · =A2*$A$1 · =SUM(A1:A3)'],
   });
 });
@@ -369,12 +356,6 @@ test('of a workbook that a script saves without what is drawn beside the cells, 
   expect(change?.lost.things).toEqual(['(Chart)', '(Text box:) Ask Leo (Peg) first', '(Shape, Oval 2)']);
 });
 
-test('of a list that is made anew with rounded amounts, the column is told that is missing now', async () => {
-  const old = await sheet(['Ada 4.2 DE13'], ['Bo 9.9 DE35'], ['Cy 7 DE27']);
-  const change = await changeOf('xlsx', old, await sheet(['Bo 10'], ['Cy 7'], ['Ada 4']));
-  expect(change?.lost.words).toEqual(['(Words:) DE13 · DE35 · DE27']);
-});
-
 test('a comment that stays in its place while the rows are sorted is told by the words that it stood beside', async () => {
   const withComment = async (...rows: [string][]) => {
     const zip = await JSZip.loadAsync(await sheet(...rows));
@@ -398,7 +379,7 @@ test('a comment that stays in its place while the rows are sorted is told by the
     await withComment(['Emil'], ['Ada'], ['Karl'], ['Otto']),
     await withComment(['Ada'], ['Emil'], ['Karl'], ['Otto']),
   );
-  expect(change?.lost).toEqual({ words: [], things: [], looks: ['(Comment:) Emil'] });
+  expect(change?.lost).toEqual({ things: [], looks: ['(Comment:) Emil'] });
 });
 
 test('so is a sheet of mere values, without its list to choose from, its colours by rule and its widths', async () => {

@@ -1,7 +1,7 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
 import { isDeepStrictEqual } from 'node:util';
 import { changedInSheets, changedInTables } from './changed-tables.ts';
-import { type ChangedLines, changedLines, joined, placesNow, without } from './changed-words.ts';
+import { type ChangedLines, changedLines, joined, without } from './changed-words.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { otherWords } from './other-words.ts';
 import { shownFormulas } from './shown-formulas.ts';
@@ -12,15 +12,8 @@ export interface DocumentChange {
   readonly rows?: ChangedLines;
   /** Every word, formula and look is what it was, and where it was. */
   readonly isSame?: boolean;
-  /**
-   * What it no longer has, a line for each: words in whose place none came, pictures, charts and comments, and the looks of
-   * words that stay.
-   */
-  readonly lost: {
-    readonly words: readonly string[];
-    readonly things: readonly string[];
-    readonly looks: readonly string[];
-  };
+  /** What it no longer has, a line for each: pictures, charts and comments, and the looks of words that stay. */
+  readonly lost: { readonly things: readonly string[]; readonly looks: readonly string[] };
   /** Words that are others in the lines that were there before; of a workbook cells, and lost sheets. */
   readonly cells?: readonly string[];
   /** Of a workbook: formulas that have stayed as they were and count other rows than before. */
@@ -140,38 +133,8 @@ const lostThings = (old: string, now: string): string[] =>
   });
 
 const BESIDE_WORDS = new RegExp(`^\\((?:${THINGS.join('|')})\\b`);
-/** A script writes a formula without the figure that it gives. */
-const FIGURE = /^(?:=.*|[\d\s.,:%€$£()+-]+)$/;
-
 const writtenLines = (text: string): string[] =>
   text.split('\n').filter((line) => line.trim() && !BESIDE_WORDS.test(line));
-
-/** A new figure takes the place of an old one, and a new word or sentence that of another. */
-function lostWords(before: readonly string[], after: readonly string[]): string[] {
-  const cellsOf = (lines: readonly string[]) =>
-    lines.flatMap((line) => line.split('\t')).filter((cell) => cell.trim());
-  // A sum counts less once a row is out, and a script leaves it without its figure.
-  const withoutFigures = (line: string) =>
-    line.replace(/[^\t]+/g, (cell) => (FIGURE.test(cell) ? '0' : cell));
-  const [words, wordsNow] = [before.map(withoutFigures), after.map(withoutFigures)];
-  const kindsOf = (line = '') => line.replace(/[^\t]+/g, (cell) => (cell === '0' ? '0' : 'a'));
-  const places = placesNow(words, wordsNow);
-  const stays = words.map((line, at) => kindsOf(line) === kindsOf(wordsNow[places[at] ?? -1]));
-  const changed = new Set(places.filter((_, at) => stays[at]));
-  const go = cellsOf(before.filter((_, at) => !stays[at]));
-  const come = cellsOf(after.filter((_, at) => !changed.has(at)));
-  const [lost, gained] = [without(go, come), without(come, go)];
-  const isLess = lost.length > gained.length;
-  const missing = [false, true].flatMap((isFigure) => {
-    const gone = lost.filter((cell) => FIGURE.test(cell) === isFigure);
-    const others = gained.filter((cell) => FIGURE.test(cell) === isFigure);
-    // "Sold out" may stand where a price did, or the other way round. But figures replace no column of notes.
-    const isMore = isLess ? gone.length > others.length : !isFigure && gone.length > others.length + 1;
-    // A lost formula is told by its figure.
-    return isMore ? gone.filter((cell) => !cell.startsWith('=')) : [];
-  });
-  return missing.length > 0 ? [`(Words:) ${inShort(missing)}`] : [];
-}
 
 /** What is typed, named and hidden, to the letter: whoever mends a formula's range changes no word. */
 const madeOf = ({ text, looks, places, cells = new Map() }: DocumentRead) => [
@@ -212,11 +175,7 @@ export function changeOf(old: DocumentRead, now: DocumentRead, isExcel = false):
   ];
   const shown = rows && { ...rows, go: rows.go + joined(looks), come: rows.come + joined(marked) };
   return {
-    lost: {
-      words: lostWords(writtenLines(old.text), writtenLines(now.text)),
-      things: lostThings(old.text, now.text),
-      looks,
-    },
+    lost: { things: lostThings(old.text, now.text), looks },
     ...(old.cells && now.cells
       ? {
           cells: changedInSheets(old.cells, now.cells),

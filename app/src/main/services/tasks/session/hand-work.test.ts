@@ -193,6 +193,13 @@ test('of a letter whose past nobody knows it is told that another program writes
   expect(await run('Python', 'Dear Bo', 'Stay at home.')).toBeUndefined();
 });
 
+test('of the person’s own letter that an agent’s own line writes anew it hears which words are missing', async () => {
+  const { save, hear } = projectWith('letter.docx');
+  await save('letter.docx', 'LibreOffice', 'Dear Ada', 'Ring Bo first.');
+  const told = ['letter.docx (Ring Bo first.)'];
+  expect(await hear('cat next > letter.docx', 'Dear Ada', 'We come on Monday.')).toEqual(told);
+});
+
 test.each([false, true])(
   'an order for one word of a letter that the person has saved tells nobody that it was written anew, but a new letter in its place does (made by an agent: %s)',
   async (isByAgent) => {
