@@ -153,13 +153,7 @@ test('a copied sheet is told that has not the drop-down list and the colours of 
   ]);
   const own = besides.map(([name = '', cells = '']) => [name, cells.replace('March', 'April')]);
   expect(withSheet('April', april, [...besides, ...own])).toEqual([]);
-  expect(
-    withSheet('Costs', [
-      ['What', 'Price'],
-      ['Rent', '200'],
-      ['Water', '20'],
-    ]),
-  ).toEqual([]);
+  expect(withSheet('Names', [['Members'], ['Name'], ['Ann'], ['Bo']])).toEqual([]);
 });
 
 test('a name, a chart and a pivot table, too, are told that leave out the new row', async () => {

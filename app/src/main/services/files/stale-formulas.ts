@@ -143,12 +143,13 @@ const textNumbers = (name: string, { rows, columns }: Sheet): string[] =>
 /** What a sheet has beside its cells, and openpyxl leaves out when it copies one. */
 const BESIDE_CELLS = /^(?:A rule for colours|A drop-down list|A chart in .*)$/;
 
-/** A template may have been emptied, and the copy's title is another one. */
+/** A template may have been emptied, and the copy's title is another one. A sum for each name has fewer columns. */
 function isCopy(rows: Rows, model: Rows): boolean {
   const words = rows.flatMap((row = [], at) =>
     row.flatMap((cell, column) => (/^\p{L}/u.test(cell) ? [cell === model[at]?.[column]] : [])),
   );
-  return words.filter(Boolean).length > words.length / 2;
+  const isAlike = words.filter(Boolean).length > words.length / 2;
+  return isAlike && columnsOf(rows).length === columnsOf(model).length;
 }
 
 /** "A drop-down list ='March'!D3:D40 leaves out the sheet April" */
