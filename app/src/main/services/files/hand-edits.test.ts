@@ -159,6 +159,15 @@ test('what one run has kept beside a new figure is missed when the next one drop
   expect(inShort(handWork({ base: withoutNote, mine: sent, next }, edits))).toBe('Ada: sent');
 });
 
+test('a number that they have typed over may stand there again some months later', () => {
+  const [may, mine, june, july] = ['Ada,80', 'Ada,90', 'Ada,85', 'Ada,80'].map((text) =>
+    readOf('list.csv', text),
+  ) as [Read, Read, Read, Read];
+  const { edits, ...first } = handWork({ base: may, mine, next: june });
+  expect(inShort({ edits, ...first })).toBe('Ada: 90');
+  expect(inShort(handWork({ base: june, mine: june, next: july }, edits))).toBe(UNTOUCHED);
+});
+
 async function workInDocument(kind: string, ...states: (Uint8Array | Promise<Uint8Array>)[]) {
   const folder = tempFolder();
   const paths = [...states.keys()].map((at) => join(folder, `${at}.${kind}`));

@@ -304,7 +304,10 @@ export function handWork(
   const missed = missing
     .filter(({ look }) => look !== ORDER)
     .map((edit) => ({ ...edit, ...back.get(edit), isOrdered: undefined }));
-  const ofRun = [...missed, ...kept.filter(({ isOrdered, isGone }) => !(isOrdered && isGone))];
+  // A number of hours that they had typed over may well stand there again some months later.
+  const mayComeAgain = ({ isGone, isOrdered, text }: HandEdit) =>
+    isGone && (isOrdered || text.includes('\t'));
+  const ofRun = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
   const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
   return {
     isThere: !base || edits.length > 0,
