@@ -1,6 +1,5 @@
-// What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. Nothing here
-// guesses by its words what belongs together: it counts the lines, cells, marks and pictures of one state that the other one
-// lacks, and looks what stands in their place.
+// What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. It counts the
+// lines, cells, marks and pictures of one state that the other one lacks, and looks what stands in their place.
 import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
@@ -203,12 +202,29 @@ function inWords(edits: readonly HandEdit[]): string {
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
 
+/**
+ * Where each piece stands among the others, or what has taken its place. A row is known by its first cell, and a sentence by the
+ * words that both texts have: "In … you worked … hours."
+ */
+function placesOf(pieces: readonly Piece[], others: readonly Piece[]) {
+  const wordsOf = ({ line }: Piece) => line.split(/\s+/);
+  const namesOf = (all: readonly Piece[], known: ReadonlySet<string>, own: string) =>
+    all.map((piece, at) => {
+      if (piece.line.includes('\t')) return firstOf(piece.key);
+      const words = wordsOf(piece).filter((word) => known.has(word));
+      return words.length > 0 ? [piece.look, ...words].join(' ') : own + at;
+    });
+  const [words, theirWords] = [pieces, others].map((all) => new Set(all.flatMap(wordsOf))) as [
+    Set<string>,
+    Set<string>,
+  ];
+  return placesNow(namesOf(pieces, theirWords, '<'), namesOf(others, words, '>'));
+}
+
 /** What stands among the others in the place of these edits, as far as something does. */
 function inPlaceOf(edits: readonly HandEdit[], pieces: readonly Piece[], others: readonly Piece[]) {
   const taken = new Map<string, Unit>();
-  // A row is known by its first cell.
-  const namesOf = (all: readonly Piece[]) => all.map(({ key }) => firstOf(key));
-  const places = edits.length > 0 ? placesNow(namesOf(pieces), namesOf(others)) : [];
+  const places = edits.length > 0 ? placesOf(pieces, others) : [];
   for (const [at, place = -1] of places.entries()) {
     const [piece, other] = [pieces[at], others[place]];
     if (!piece || !other || piece.look !== other.look) continue;
