@@ -267,8 +267,11 @@ test.runIf(AGENTS.includes('claude'))(
       /clip 1, the file a.mp4, its seconds ([\d.]+)/.exec(told)?.[1],
       /range\W+ \{.{0,20}from\W+ ([\d.]+)/.exec(told)?.[1],
     ];
-    const quote = /The timeline from .{400}/.exec(told)?.[0];
-    expect(from.map(Number), quote).toEqual([expect.closeTo(range.from, 1), expect.closeTo(range.from, 1)]);
+    const beginning = told.match(/<\/workspace>.{400}/g)?.at(-1);
+    expect(from.map(Number), beginning).toEqual([
+      expect.closeTo(range.from, 1),
+      expect.closeTo(range.from, 1),
+    ]);
     const shorter = await everything();
     await hands.button('undo').click();
     expect(await everything()).toBe(finished);
