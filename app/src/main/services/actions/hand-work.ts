@@ -195,7 +195,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   if (!work || (!work.isThere && !isAsLeft && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, edits: isRun ? [] : [UNSURE] };
   // What it misses now it may put back in the same answer.
-  if (isRun && first) run.turn.first.set(path, { ...first, edits: work.edits });
+  if (isRun && first) run.turn.first.set(path, { ...first, last: state, edits: work.edits });
   const newer = isRun ? work.newer : '';
   return { ...work, newer, isRun, isKept: work.isKept || (hasOpened === true && !outputKind) };
 }

@@ -325,10 +325,20 @@ export function handWork(
     isGone && (isOrdered || text.includes('\t'));
   const ofRun = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
   const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
+  // An order that changes a sentence which was back leaves it the program's.
+  const taken = new Set(
+    inPlaceOf(earlier, now.pieces, then.pieces).flatMap(([edit, form]) =>
+      edit.isGone && keyOf(form) !== keyOf(edit) ? edit : [],
+    ),
+  );
+  const ofOrder = joined(
+    [...renewed, ...edits],
+    earlier.filter((edit) => !taken.has(edit)),
+  );
   return {
     isThere: !base || edits.length > 0,
     isKept: missing.length === 0,
-    edits: (isRun ? ofRun : joined([...renewed, ...edits], earlier)).slice(0, EDITS_MAX),
+    edits: (isRun ? ofRun : ofOrder).slice(0, EDITS_MAX),
     missing: inWords(missing),
     newer: inWords(isRun ? [...changed.keys()] : []),
   };
