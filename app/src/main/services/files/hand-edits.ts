@@ -136,7 +136,8 @@ function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
 /** Whether the lines that both have follow one another in the same order. */
 function isInOrder(...states: readonly [State, State]): boolean {
   const [lines, others] = states.map(({ pieces }) =>
-    pieces.flatMap(({ look, key }) => (look ? [] : firstOf(key))),
+    // In a list by date several rows begin alike.
+    pieces.flatMap(({ look, key }) => (look ? [] : [firstOf(key), `${key}\t`])),
   ) as [string[], string[]];
   const onceIn = (all: readonly string[]) => {
     const again = new Set(without(all, [...new Set(all)]));
