@@ -275,14 +275,13 @@ function backIn({ base, last, mine, next }: States, edits: readonly HandEdit[], 
  * anew changes by order only what an older order had put there. None brings back what the program had written before.
  */
 function changedIn({ base, mine, next }: States, lost: readonly HandEdit[], isRun: boolean) {
-  const [written, there] = [keysOf(base), keysOf(mine)];
-  const missed = new Set(lost.flatMap((edit) => (isRun && !edit.isOrdered ? keyOf(edit) : [])));
-  const edits = lost.filter((edit) => !edit.isGone && !missed.has(keyOf(edit)));
+  const written = keysOf(base);
+  const edits = lost.filter((edit) => !edit.isGone && (edit.isOrdered || !isRun));
   const old = new Map(inPlaceOf(edits, mine.pieces, base.pieces));
-  const stay = mine.pieces.filter(({ key }) => !missed.has(key));
-  const come = next.pieces.filter(({ key }) => there.has(key) || !written.has(key));
-  const forms = inPlaceOf(edits, stay, come);
-  return new Map(forms.filter(([edit, form]) => !isRun || isNewer(form, edit, old.get(edit))));
+  const forms = inPlaceOf(edits, mine.pieces, next.pieces);
+  return new Map(
+    forms.filter(([edit, form]) => (isRun ? isNewer(form, edit, old.get(edit)) : !written.has(keyOf(form)))),
+  );
 }
 
 const EMPTY: DocumentRead = { text: '', looks: {} };
