@@ -154,6 +154,7 @@ const inOneLine = ({ pieces }: State): string =>
 
 /** `known`: lines that need not be looked at. */
 function editsBetween(base: State, mine: State, known: readonly Piece[] = []): HandEdit[] {
+  if (base === mine) return [];
   const isSame = inOneLine(base) === inOneLine(mine);
   const [old, now] = [base, mine].map(({ pieces }) =>
     isSame ? pieces.filter(({ look }) => look) : pieces,
@@ -208,7 +209,7 @@ function inWords(edits: readonly HandEdit[]): string {
  * words that both texts have: "In … you worked … hours."
  */
 function placesOf(pieces: readonly Piece[], others: readonly Piece[]) {
-  const wordsOf = ({ line }: Piece) => line.split(/\s+/);
+  const wordsOf = ({ line }: Piece) => (line.includes('\t') ? [] : line.split(/\s+/));
   const namesOf = (all: readonly Piece[], known: ReadonlySet<string>, own: string) =>
     all.map((piece, at) => {
       if (piece.line.includes('\t')) return firstOf(piece.key);
@@ -225,10 +226,12 @@ function placesOf(pieces: readonly Piece[], others: readonly Piece[]) {
 /** What stands among the others in the place of these edits, as far as something does. */
 function inPlaceOf(edits: readonly HandEdit[], pieces: readonly Piece[], others: readonly Piece[]) {
   const taken = new Map<string, Unit>();
+  const rows = new Set(edits.map((edit) => firstOf(keyOf(edit))));
   const places = edits.length > 0 ? placesOf(pieces, others) : [];
   for (const [at, place = -1] of places.entries()) {
     const [piece, other] = [pieces[at], others[place]];
     if (!piece || !other || piece.look !== other.look) continue;
+    if (!piece.look && !rows.has(firstOf(piece.key))) continue;
     const units = unitsAt(other);
     for (const [column, unit] of unitsAt(piece).entries())
       if (unit && units[column]) taken.set(keyOf(unit), units[column]);
@@ -295,9 +298,13 @@ export function handWork(
   earlier: readonly HandEdit[] = [],
   isRun = true,
 ): HandWork {
-  const [program, left, now, then] = [base, last, mine, next].map((read = EMPTY) => stateOf(read)) as [
-    ...[State, State, State, State],
-  ];
+  const known = new Map<DocumentRead, State>();
+  const stateIn = (read = EMPTY): State => {
+    const state = known.get(read) ?? stateOf(read);
+    known.set(read, state);
+    return state;
+  };
+  const [program, left, now, then] = [stateIn(base), stateIn(last), stateIn(mine), stateIn(next)];
   const states = { base: program, last: left, mine: now, next: then };
   // All of a long list may be theirs: what the next state has, too, isn't missed.
   const fresh = editsBetween(left, now, last ? [] : then.pieces);
@@ -326,9 +333,10 @@ export function handWork(
   const ofRun = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
   const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
   // An order that changes a sentence which was back leaves it the program's.
+  const wereBack = isRun ? [] : earlier.filter(({ isGone }) => isGone);
   const taken = new Set(
-    inPlaceOf(earlier, now.pieces, then.pieces).flatMap(([edit, form]) =>
-      edit.isGone && keyOf(form) !== keyOf(edit) ? edit : [],
+    inPlaceOf(wereBack, now.pieces, then.pieces).flatMap(([edit, form]) =>
+      keyOf(form) === keyOf(edit) ? [] : edit,
     ),
   );
   const ofOrder = joined(
