@@ -440,6 +440,18 @@ test('a line that the own shell of an agent may not run is no failed work, but i
   expect(steps.trace().steps[0]).not.toHaveProperty('callEffect');
 });
 
+test('a change that was held is made good once its file is written', () => {
+  const turn = createTurnSteps();
+  const end = (id: string, path: string, word: StepWord) => {
+    const args = JSON.stringify({ path, old_text: 'a', new_text: id });
+    return madeGoodBy(turn, id, { name: 'varnolt_file_edit', args, target: path, word }, '{}').madeGood;
+  };
+  expect(end('a', '/p/a.py', 'HELD_BY_DOOR')).toBeUndefined();
+  expect(end('b', '/p/b.py', 'SUCCEEDED')).toBeUndefined();
+  expect(end('c', '/p/a.py', 'SUCCEEDED')).toEqual(['a']);
+  expect(end('d', '/p/a.py', 'HELD_BY_DOOR')).toBeUndefined();
+});
+
 test('a deletion that was refused is made good once the file is gone from its place', () => {
   const [turn, folder] = [createTurnSteps(), tempFolder()];
   const letter = join(folder, 'Iris Clegg.docx');

@@ -231,6 +231,22 @@ function takeGone(turn: object): string[] {
   return gone.map(({ toolId }) => toolId);
 }
 
+const FILE_TOOLS = new Set(['varnolt_file_edit', 'varnolt_file_create']);
+const triedFiles = new WeakMap<object, Map<string, readonly string[]>>();
+
+/** The earlier tries of a file that has now been written: a held change says what to do first, and then it is made. */
+function writtenSince(turn: object, toolId: string, call: EndedCall | undefined): readonly string[] {
+  const path =
+    call && FILE_TOOLS.has(bareToolName(call.name)) && textOf(parseRecord(textOf(call.args))?.path);
+  if (!path) return [];
+  const tries = triedFiles.get(turn) ?? new Map<string, readonly string[]>();
+  triedFiles.set(turn, tries);
+  const earlier = tries.get(path) ?? [];
+  const isWritten = call.word === 'SUCCEEDED';
+  tries.set(path, isWritten ? [] : [...earlier, toolId]);
+  return isWritten ? earlier : [];
+}
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
@@ -246,8 +262,8 @@ export function madeGoodBy(
   turn.noteMadeGood(all);
   // Its own shell only reads. What it may not run there the workspace's command does, in a step of its own.
   const isTurnedAway = call?.word === 'HELD_BY_DOOR' && OWN_SHELLS.has(call.name);
-  const shown = isTurnedAway && !all.includes(toolId) ? [...all, toolId] : all;
-  return { ...end, ...(shown.length > 0 && { madeGood: shown }) };
+  const shown = new Set([...all, ...(isTurnedAway ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
+  return { ...end, ...(shown.size > 0 && { madeGood: [...shown] }) };
 }
 
 function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
