@@ -105,9 +105,14 @@ function firstState(
 type Before = Omit<FileStates<string>, 'next'>;
 
 /** Where the bytes of these states are. Without those of the program's last run nothing can be told. */
-function statesBefore(mine: string, base = '', last = ''): Before {
+function statesBefore(
+  mine: string,
+  { state, base = '', last = '' }: Pick<FirstState, 'state' | 'base' | 'last'>,
+): Before {
   const left = keptState(base);
-  return { mine, ...(left && { base: left, last: last === base ? undefined : keptState(last) }) };
+  // A long list is read only once.
+  const placeOf = (each: string) => (each === state ? mine : keptState(each));
+  return { mine, ...(left && { base: left, last: last === base ? undefined : placeOf(last) }) };
 }
 
 /** Nothing where the states can't be read. */
@@ -144,7 +149,7 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (!made) return isRun ? { isThere: false, isKept: true, isRun, edits: [] } : undefined;
   if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
-  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xls[mx]|ods)$/i.test(path));
+  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xlsx|ods)$/i.test(path));
   if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
@@ -160,7 +165,7 @@ function isOpened({ path, made }: CopyChange): boolean | undefined {
   const left = keptState(notesOf(path).base ?? '');
   if (!made || !left || hasSameWriter(left, path)) return undefined;
   // A program that opens an Excel list names itself, too.
-  return hasSameWriter(path, made.at) || (/\.(?:doc[mx]|odt)$/i.test(path) ? false : undefined);
+  return hasSameWriter(path, made.at) || (/\.(?:docx|odt)$/i.test(path) ? false : undefined);
 }
 
 /** Who deletes a list and then orders it by its name wants it back. */
@@ -179,7 +184,10 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const first = firstState(run, change, isRun);
   const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
-  const before = statesBefore(mine ?? '', isRun ? base : (notesOf(path).base ?? base), last);
+  const before = statesBefore(mine ?? '', {
+    ...{ state, last },
+    base: isRun ? base : (notesOf(path).base ?? base),
+  });
   const isAsLeft = state === (isRun ? base : last);
   // "Discard changes" may have brought back what an agent had left before.
   const isOlder = was === 'OUTPUT' && (!before.base || ![base, states[0]].includes(state));
@@ -195,7 +203,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   if (!work || (!work.isThere && !isAsLeft && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, edits: isRun ? [] : [UNSURE] };
   // What it misses now it may put back in the same answer.
-  if (isRun && first) run.turn.first.set(path, { ...first, last: state, edits: work.edits });
+  if (isRun && first) run.turn.first.set(path, { ...first, edits: work.edits });
   const newer = isRun ? work.newer : '';
   return { ...work, newer, isRun, isKept: work.isKept || (hasOpened === true && !outputKind) };
 }
@@ -308,6 +316,6 @@ export function workAfterTool(
   const mine = keptState(found.state);
   const isAsLeft = found.state === found.last && found.edits.length === 0;
   const work =
-    mine && !isAsLeft && workInPage(path, next, statesBefore(mine, base, found.last), found.edits, false);
+    mine && !isAsLeft && workInPage(path, next, statesBefore(mine, { ...found, base }), found.edits, false);
   return { isRun: false, isKept: isAsLeft, edits: found.edits, ...work };
 }

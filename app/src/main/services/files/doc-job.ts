@@ -46,17 +46,17 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     const paths = [hands?.base ?? '', hands?.last ?? '', oldPath, fp].filter(Boolean);
     // The file may have been replaced since the main process looked.
     if (paths.some((path) => statSync(path).size > DOC_MAX_BYTES)) return { ok: false, kind: 'src-too-big' };
-    const read: DocumentRead[] = [];
-    for (const path of paths) {
-      const document =
-        (await READERS[ext]?.(readFileSync(path), isForHands ? { isForHands } : { earlier: read[0] })) ??
-        NOTHING;
+    const read = new Map<string, DocumentRead>();
+    for (const path of new Set(paths)) {
+      const reading = isForHands ? { isForHands } : { earlier: read.get(oldPath) };
+      const document = (await READERS[ext]?.(readFileSync(path), reading)) ?? NOTHING;
       if (document.text.length > DOC_TEXT_MAX_CHARS) return { ok: false, kind: 'text-too-big' };
-      read.push(document);
+      read.set(path, document);
     }
-    const [now = NOTHING, old = NOTHING, last, base = last] = read.reverse();
+    const [now = NOTHING, old = NOTHING] = [fp, oldPath].map((path) => read.get(path));
     if (hands) {
-      const states = { base, last, mine: old, next: now };
+      const last = read.get(hands.last ?? '');
+      const states = { base: read.get(hands.base ?? '') ?? last, last, mine: old, next: now };
       return { ok: true, text: '', work: handWork(states, hands.earlier, hands.isRun) };
     }
     const change = changeOf(old, now, ext === '.xlsx');
