@@ -100,6 +100,8 @@ test.runIf(AGENTS.includes('claude'))(
     const bin = (name: string) => page.locator(`.media-lib [draggable="true"][data-name="${name}"]`);
 
     await bin('song.wav').waitFor();
+    // A new video is listed once it has rested for some seconds, and moves the others from under the hand.
+    for (const name of VIDEOS) await bin(`${name}.mp4`).waitFor();
     await hands.root.locator('.slider').fill('30');
     await step(() => hands.drop(bin('a.mp4'), 'v', -0.1), 'v', '0-6');
     // The first clip gives the film its shape, and the panes their sizes.
@@ -267,7 +269,11 @@ test.runIf(AGENTS.includes('claude'))(
       /clip 1, the file a.mp4, its seconds ([\d.]+)/.exec(told)?.[1],
       /range\W+ \{.{0,20}from\W+ ([\d.]+)/.exec(told)?.[1],
     ];
-    expect(from.map(Number)).toEqual([expect.closeTo(range.from, 1), expect.closeTo(range.from, 1)]);
+    const beginning = told.match(/<\/workspace>.{400}/g)?.at(-1);
+    expect(from.map(Number), beginning).toEqual([
+      expect.closeTo(range.from, 1),
+      expect.closeTo(range.from, 1),
+    ]);
     const shorter = await everything();
     await hands.button('undo').click();
     expect(await everything()).toBe(finished);

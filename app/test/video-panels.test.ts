@@ -265,15 +265,28 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   const edit = agentWrites('edit.json', { kind: 'timeline', ops: [{ op: 'trim', clip: 2, to: 2 }] });
   await expect.poll(() => lane('v')).toBe('0-2 1.5-3.5');
   await expect.poll(edit).toBe('applied');
-  const order = agentWrites('clip.json', {
-    kind: 'video',
-    model: 'veo-fast',
-    prompt: 'Steam over a cup',
-    duration: 4,
-  });
-  await page.locator('.job.asks', { hasText: 'Steam over a cup' }).locator('.primary').click();
-  await expect.poll(order).toBe('done');
-  await tile().nth(6).waitFor();
+  const orderOf = (name: string) =>
+    agentWrites(`${name}.json`, {
+      kind: 'video',
+      model: 'veo-fast',
+      prompt: `Steam over a ${name}`,
+      duration: 4,
+    });
+  const [cup, bowl] = [orderOf('cup'), orderOf('bowl')];
+  const cardOf = (name: string) => page.locator('.job.asks', { hasText: name }).locator('.primary');
+  const arriving = media.hold('poll');
+  await cardOf('cup').click();
+  await arriving.reached;
+  // A card is heard that is pressed just as the clip of another one arrives.
+  await cardOf('bowl').hover();
+  await page.mouse.down();
+  arriving.release();
+  await expect.poll(cup).toBe('done');
+  // The window hears of the clip before it gets this answer.
+  await page.evaluate(() => window.sundrel.videoCamAccess());
+  await page.mouse.up();
+  await expect.poll(bowl).toBe('done');
+  await tile().nth(7).waitFor();
 
   // The camera's recording joins the film however soon it is stopped, also with a headset that sleeps, and subtitles are
   // laid under their clip.

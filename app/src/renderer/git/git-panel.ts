@@ -5,6 +5,7 @@ import { button, firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t, tp } from '../base/i18n.ts';
 import { menuSep, menuTitle } from '../base/menu-pop.ts';
+import { pressOver } from '../base/press-over.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { saveTypedFiles } from '../base/typed-files.ts';
 import { onFoldersProject, selectFoldersProject } from '../frame/side-drawers.ts';
@@ -157,6 +158,8 @@ export function wireVersionsRow(row: HTMLElement): void {
     event.preventDefault();
     void toggle();
   });
-  onGitScan(render);
-  onFoldersProject(render);
+  // Each opening starts a scan, whose news come while the person already presses.
+  const renderSoon = () => void pressOver(document).then(render);
+  onGitScan(renderSoon);
+  onFoldersProject(renderSoon);
 }

@@ -149,7 +149,7 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (!made) return isRun ? { isThere: false, isKept: true, isRun, edits: [] } : undefined;
   if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
-  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xlsx|ods)$/i.test(path));
+  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xls[mx]|ods)$/i.test(path));
   if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
@@ -165,7 +165,7 @@ function isOpened({ path, made }: CopyChange): boolean | undefined {
   const left = keptState(notesOf(path).base ?? '');
   if (!made || !left || hasSameWriter(left, path)) return undefined;
   // A program that opens an Excel list names itself, too.
-  return hasSameWriter(path, made.at) || (/\.(?:docx|odt)$/i.test(path) ? false : undefined);
+  return hasSameWriter(path, made.at) || (/\.(?:doc[mx]|odt)$/i.test(path) ? false : undefined);
 }
 
 /** Who deletes a list and then orders it by its name wants it back. */
@@ -203,7 +203,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   if (!work || (!work.isThere && !isAsLeft && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, edits: isRun ? [] : [UNSURE] };
   // What it misses now it may put back in the same answer.
-  if (isRun && first) run.turn.first.set(path, { ...first, edits: work.edits });
+  if (isRun && first) run.turn.first.set(path, { ...first, last: state, edits: work.edits });
   const newer = isRun ? work.newer : '';
   return { ...work, newer, isRun, isKept: work.isKept || (hasOpened === true && !outputKind) };
 }

@@ -98,7 +98,7 @@ export async function withLettersRead(
   return changes.map((change) => {
     const { rows, lost, isSame, cells = [], stale = [] } = read.get(change) ?? {};
     const ofNew = ofNewBooks.get(change) ?? [];
-    const isUnchanged = isOwn(change) ? isSame : change.isSame;
+    const isUnchanged = isOwn(change) ? isSame : change.isSame && isOfficeKind(change.path);
     return {
       ...change,
       ...(change.made && rows && { made: { ...change.made, rows } }),

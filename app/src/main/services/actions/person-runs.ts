@@ -26,7 +26,7 @@ export function writtenBeside(changes: readonly CopyChange[], others = changes):
   return changes.filter((change) => found.has(change));
 }
 
-const NAMES_WRITER = /\.(?:docx|xlsx)$/i;
+const NAMES_WRITER = /\.(?:doc|xls)[mx]$/i;
 
 /** Since an agent last wrote them, or before one ever did. `changes`: what a program now writes anew. */
 export function writtenInTerminal(changes: readonly CopyChange[]): ReadonlySet<string> {

@@ -297,24 +297,24 @@ test('of a workbook that a script saves without the figures of its formulas only
   const unworked = await withRows(
     '<c r="A1"><v>2</v></c><c r="B1"><f>A1*$A$1</f><v/></c>',
     '<c r="A2"><v>3</v></c><c r="B2"><f>A2*$A$1</f><v/></c>',
-    '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A3)</f><v/></c>',
+    '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A3)</f><v/></c><c r="C3"><f>MAX(A1:A3)</f><v/></c>',
   );
   const change = await changeOf(
     'xlsx',
     await withRows(
       '<c r="A1"><v>2</v></c><c r="B1"><f t="shared" ref="B1:B2" si="0">A1*$A$1</f><v>4</v></c>',
       '<c r="A2"><v>3</v></c><c r="B2"><f t="shared" si="0"/><v>6</v></c>',
-      '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A2)</f><v>5</v></c>',
+      '<c r="A3"><v>5</v></c><c r="B3"><f>SUM(A1:A2)</f><v>5</v></c><c r="C3"><f>MAX(A1:A3)</f><v>5</v></c>',
     ),
     unworked,
   );
-  expect(change?.rows).toEqual({ go: '5\t5\n', come: '5\t=SUM(A1:A3)\n' });
+  expect(change?.rows).toEqual({ go: '5\t5\t5\n', come: '5\t=SUM(A1:A3)\t5\n' });
 
   const values = await withRows(...[2, 3, 5].map((each) => `<c><v>${each}</v></c><c/>`));
   const emptied = await changeOf('xlsx', unworked, values);
   expect(emptied?.lost).toEqual({
     things: [],
-    looks: ['(Formula:) =A1*$A$1 · =A2*$A$1 · =SUM(A1:A3)'],
+    looks: ['(Formula:) =A1*$A$1 · =A2*$A$1 · =SUM(A1:A3) · =MAX(A1:A3)'],
   });
 });
 

@@ -10,3 +10,10 @@ test('the colours of a table’s ready style are nobody’s marks, and another c
     'Colour:365F91': 'Hake\n',
   });
 });
+
+test('words that Word’s pen has marked look like those behind which LibreOffice has put the same colour', () => {
+  const marked = (mark: string) => letterLooks([`<r><rPr>${mark}</rPr><t>30 days</t></r>`], '');
+  const looks = { 'Colour:FFFF00': '30 days\n' };
+  expect(marked('<highlight w:val="yellow"/>')).toEqual(looks);
+  expect(marked('<shd w:fill="FFFF00" w:val="clear"/>')).toEqual(looks);
+});

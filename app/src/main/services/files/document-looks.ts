@@ -24,6 +24,12 @@ export const withAside = (text: string, aside: string): string =>
   text.trim() && aside ? `${text}\n\n${aside}` : text;
 
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
+/** Word's own pens. LibreOffice saves the same mark as the colour behind the words. */
+const PENS: Readonly<Record<string, string>> = {
+  ...{ yellow: 'FFFF00', green: '00FF00', cyan: '00FFFF', magenta: 'FF00FF', blue: '0000FF', red: 'FF0000' },
+  ...{ darkYellow: '808000', darkGreen: '008000', darkCyan: '008080', darkMagenta: '800080' },
+  ...{ darkBlue: '000080', darkRed: '800000', darkGray: '808080', lightGray: 'C0C0C0' },
+};
 const NAMES: Readonly<Record<string, string>> = { b: 'Bold', i: 'Italic', u: 'Underlined', strike: 'Struck' };
 /** By these a line is a heading, or a point of a list. */
 const STYLES = /^(?:Heading|Title|Subtitle|List|Quote)/i;
@@ -40,7 +46,8 @@ export const looksOf = (properties: string): string[] =>
     const value = valueIn(attributes, '(?:w:)?val');
     if (name === 'pStyle') return isHeading(value) ? `Style:${value.toLowerCase()}` : [];
     if (NAMES[name]) return OFF.test(value) ? [] : NAMES[name];
-    const colour = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
+    const named = valueIn(attributes, name === 'shd' ? 'w:fill' : '(?:w:val|rgb|theme|indexed)');
+    const colour = PENS[named] ?? named;
     // A workbook names many colours as lighter ones of a few.
     return isColour(colour) ? `Colour:${colour.slice(-6)}${valueIn(attributes, 'tint')}` : [];
   });

@@ -119,6 +119,12 @@ test('of a notebook only what stands in its cells is work, and not what they pri
 const LIST = 'name,amount,note\nAda,80,\nBen,70,\nCy,60,\nDora,50,\n';
 const PAID = LIST.replace('Ben,70,', 'Ben,70,paid');
 
+test('that somebody has sorted a list is missed also where several of its rows begin with the same day', () => {
+  const rows = ['3.5.,Ada,80', '3.5.,Ben,70', '4.5.,Cy,60', '4.5.,Dora,50'];
+  const mine = rows.toReversed().join('\n');
+  expect(workIn('list.csv', rows.join('\n'), mine, rows.join('\n'))).toBe('(Order:)');
+});
+
 test.each<[string, string, string, string]>([
   ['a note and a row are typed', `${PAID}Eve,15,\n`, LIST, 'Ben: paid · Eve · Eve: 15'],
   ['the next one keeps the note beside another figure', PAID, PAID.replace('70', '75'), KEPT],

@@ -1,6 +1,5 @@
-// What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. Nothing here
-// guesses by its words what belongs together: it counts the lines, cells, marks and pictures of one state that the other one
-// lacks, and looks what stands in their place.
+// What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. It counts the
+// lines, cells, marks and pictures of one state that the other one lacks, and looks what stands in their place.
 import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
@@ -155,7 +154,8 @@ function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
 /** Whether the lines that both have follow one another in the same order. */
 function isInOrder(...states: readonly [State, State]): boolean {
   const [lines, others] = states.map(({ pieces }) =>
-    pieces.flatMap(({ look, key }) => (look ? [] : firstOf(key))),
+    // In a list by date several rows begin alike.
+    pieces.flatMap(({ look, key }) => (look ? [] : [firstOf(key), `${key}\t`])),
   ) as [string[], string[]];
   const onceIn = (all: readonly string[]) => {
     const again = new Set(without(all, [...new Set(all)]));
@@ -172,6 +172,7 @@ const inOneLine = ({ pieces }: State): string =>
 
 /** `known`: lines that need not be looked at. */
 function editsBetween(base: State, mine: State, known: readonly Piece[] = []): HandEdit[] {
+  if (base === mine) return [];
   const isSame = inOneLine(base) === inOneLine(mine);
   const [old, now] = [base, mine].map(({ pieces }) =>
     isSame ? pieces.filter(({ look }) => look) : pieces,
@@ -221,16 +222,35 @@ function inWords(edits: readonly HandEdit[]): string {
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
 
+/**
+ * Where each piece stands among the others, or what has taken its place. A row is known by its first cell, and a sentence by the
+ * words that both texts have: "In … you worked … hours."
+ */
+function placesOf(pieces: readonly Piece[], others: readonly Piece[]) {
+  const wordsOf = ({ line }: Piece) => (line.includes('\t') ? [] : line.split(/\s+/));
+  const namesOf = (all: readonly Piece[], known: ReadonlySet<string>, own: string) =>
+    all.map((piece, at) => {
+      if (piece.line.includes('\t')) return firstOf(piece.key);
+      const words = wordsOf(piece).filter((word) => known.has(word));
+      return words.length > 0 ? [piece.look, ...words].join(' ') : own + at;
+    });
+  const [words, theirWords] = [pieces, others].map((all) => new Set(all.flatMap(wordsOf))) as [
+    Set<string>,
+    Set<string>,
+  ];
+  return placesNow(namesOf(pieces, theirWords, '<'), namesOf(others, words, '>'));
+}
+
 /** What stands among the others in the place of these edits, as far as something does. */
 function inPlaceOf(edits: readonly HandEdit[], pieces: readonly Piece[], others: readonly Piece[]) {
   const wanted = new Set(edits.map(keyOf));
   const taken = new Map<string, Unit>();
-  // A row is known by its first cell.
-  const namesOf = (all: readonly Piece[]) => all.map(({ key }) => firstOf(key));
-  const places = edits.length > 0 ? placesNow(namesOf(pieces), namesOf(others)) : [];
+  const rows = new Set([...wanted].map(firstOf));
+  const places = edits.length > 0 ? placesOf(pieces, others) : [];
   for (const [at, place = -1] of places.entries()) {
     const [piece, other] = [pieces[at], others[place]];
     if (!piece || !other || piece.look !== other.look) continue;
+    if (!piece.look && !rows.has(firstOf(piece.key))) continue;
     const keys = keysAt(other);
     for (const [column, key] of keysAt(piece).entries())
       if (keys[column] && wanted.has(key)) taken.set(key, unitAt(other, column));
@@ -277,14 +297,13 @@ function backIn({ base, last, mine, next }: States, edits: readonly HandEdit[], 
  * anew changes by order only what an older order had put there. None brings back what the program had written before.
  */
 function changedIn({ base, mine, next }: States, lost: readonly HandEdit[], isRun: boolean) {
-  const [written, there] = [keysOf(base), keysOf(mine)];
-  const missed = new Set(lost.flatMap((edit) => (isRun && !edit.isOrdered ? keyOf(edit) : [])));
-  const edits = lost.filter((edit) => !edit.isGone && !missed.has(keyOf(edit)));
+  const written = keysOf(base);
+  const edits = lost.filter((edit) => !edit.isGone && (edit.isOrdered || !isRun));
   const old = new Map(inPlaceOf(edits, mine.pieces, base.pieces));
-  const stay = mine.pieces.filter(({ key }) => !missed.has(key));
-  const come = next.pieces.filter(({ key }) => there.has(key) || !written.has(key));
-  const forms = inPlaceOf(edits, stay, come);
-  return new Map(forms.filter(([edit, form]) => !isRun || isNewer(form, edit, old.get(edit))));
+  const forms = inPlaceOf(edits, mine.pieces, next.pieces);
+  return new Map(
+    forms.filter(([edit, form]) => (isRun ? isNewer(form, edit, old.get(edit)) : !written.has(keyOf(form)))),
+  );
 }
 
 const EMPTY: DocumentRead = { text: '', looks: {} };
@@ -298,12 +317,13 @@ export function handWork(
   earlier: readonly HandEdit[] = [],
   isRun = true,
 ): HandWork {
-  const read = new Map(
-    Array.from(new Set([base, last, mine, next]), (each) => [each, stateOf(each ?? EMPTY)]),
-  );
-  const [program, left, now, then] = [base, last, mine, next].map((each) => read.get(each)) as [
-    ...[State, State, State, State],
-  ];
+  const known = new Map<DocumentRead, State>();
+  const stateIn = (read = EMPTY): State => {
+    const state = known.get(read) ?? stateOf(read);
+    known.set(read, state);
+    return state;
+  };
+  const [program, left, now, then] = [stateIn(base), stateIn(last), stateIn(mine), stateIn(next)];
   const states = { base: program, last: left, mine: now, next: then };
   // All of a long list may be theirs: what the next state has, too, isn't missed.
   const fresh = editsBetween(left, now, last ? [] : then.pieces);
@@ -331,11 +351,22 @@ export function handWork(
     isGone && (isOrdered || text.includes('\t'));
   const ofRun = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
   const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
+  // An order that changes a sentence which was back leaves it the program's.
+  const wereBack = isRun ? [] : earlier.filter(({ isGone }) => isGone);
+  const taken = new Set(
+    inPlaceOf(wereBack, now.pieces, then.pieces).flatMap(([edit, form]) =>
+      keyOf(form) === keyOf(edit) ? [] : edit,
+    ),
+  );
+  const ofOrder = joined(
+    [...renewed, ...edits],
+    earlier.filter((edit) => !taken.has(edit)),
+  );
   plainCells.clear();
   return {
     isThere: !base || edits.length > 0,
     isKept: missing.length === 0,
-    edits: (isRun ? ofRun : joined([...renewed, ...edits], earlier)).slice(0, EDITS_MAX),
+    edits: (isRun ? ofRun : ofOrder).slice(0, EDITS_MAX),
     missing: inWords(missing),
     newer: inWords(isRun ? [...changed.keys()] : []),
   };

@@ -87,7 +87,29 @@ export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Read
   const texts: string[] = [];
   const cellsOfSheet = cellReader(file, (marked, words) => addWords(looks, marked, words));
 
-  function* linesIn(path: string, typedRows: string[][], commented: ReadonlySet<string | undefined>) {
+  /**
+   * A script saves its formulas without the figures that they give, and an office program adds these: a row is read as in the
+   * earlier state, and one in which a cell has changed is with its other cells.
+   */
+  function asEarlier(sheet: string, { number, shown, typed }: Row): string {
+    const read = shown.join('\t').trimEnd();
+    const hasFormula = (...texts: readonly string[]) => /(?:^|\t)=/.test(texts.join('\t'));
+    const same = earlier?.rows?.get(typed.join('\t'));
+    if (same !== undefined) return hasFormula(same, read) ? same : read;
+    const before = earlier?.cells?.get(sheet)?.[number] ?? [];
+    const known = earlier?.rows?.get(before.join('\t'))?.split('\t') ?? [];
+    const cells = shown.map((cell, column) => {
+      const old = typed[column] === before[column] ? known[column] : undefined;
+      return old !== undefined && hasFormula(old, cell) ? old : cell;
+    });
+    return cells.join('\t').trimEnd();
+  }
+
+  function* linesIn(
+    [name, path]: readonly [string, string],
+    typedRows: string[][],
+    commented: ReadonlySet<string | undefined>,
+  ) {
     for (const row of rowsIn(file.part(path), cellsOfSheet(), commented, isForHands)) {
       const { number, shown, typed, marks } = row;
       // One program writes empty cells at a row's end, and the next one leaves them out.
@@ -95,9 +117,7 @@ export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Read
       if (!read) continue;
       typedRows[number] = typed;
       const key = typed.join('\t');
-      // A script saves its formulas without the figures that they give, and an office program adds these.
-      const known = earlier?.rows?.get(key) ?? read;
-      const line = /(?:^|\t)=/.test(`${known}\t${read}`) ? known : read;
+      const line = asEarlier(name, row);
       if (key !== shown.join('\t')) rows.set(key, line);
       const words = marks.length > 0 ? line.split('\t') : [];
       for (const [column, own] of marks) {
@@ -112,7 +132,7 @@ export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Read
     const beside = besideCells(file, path);
     const commented = new Set(beside.map((line) => /^\(Comment on (\w+)/.exec(line)?.[1]));
     const typedRows: string[][] = [];
-    const lines = sheetLines(linesIn(path, typedRows, commented));
+    const lines = sheetLines(linesIn([name, path], typedRows, commented));
     if (!isForHands) attach(file, path, typedRows);
     cells.set(name, typedRows);
     texts.push([`# ${name}`, ...lines, ...beside].join('\n'));

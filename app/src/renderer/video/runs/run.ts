@@ -4,6 +4,8 @@ import type { RunOptions } from '../../../shared/media/runs.ts';
 import { fileNamed } from '../../../shared/montage/layout.ts';
 import type { VideoRunResult, WorkFailure } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
+import { pressOver } from '../../base/press-over.ts';
+import { docOf } from '../../base/size-watch.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { mediaState } from '../../media/media-state.ts';
 import { reloadOthers } from '../../media/media-view.ts';
@@ -52,6 +54,8 @@ export async function whileRunning<Answer>(
     return { ok: false, error: messageOf(error) };
   } finally {
     unlisten();
+    // The repaint would take the button from under the hand, and with it the press.
+    await pressOver(docOf(studio.sheet));
     film.running.delete(id);
     if (host.live()) paintRuns(host);
     reloadOthers(studio);

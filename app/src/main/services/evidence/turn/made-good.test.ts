@@ -94,6 +94,20 @@ test.each(['FAILED', 'UNKNOWN'] as const)(
   },
 );
 
+test('what may not be taken back by `git checkout` is made good once the file is written as it was', () => {
+  const turn = createTurnSteps();
+  const run = (id: string, line: string, word: StepWord, value: object) => {
+    const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p' });
+    return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify({ value })).madeGood;
+  };
+  run('a', 'git checkout -- src/a.ts && git status --short', 'HELD_BY_DOOR', {});
+  run('b', 'git restore src/b.ts', 'FAILED', {});
+  const back = { appliedNames: ['src/a.ts'] };
+  expect(run('c', 'git show HEAD:./src/a.ts > src/a.ts; git status --short', 'SUCCEEDED', back)).toEqual([
+    'a',
+  ]);
+});
+
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',
@@ -163,17 +177,6 @@ test.each<[string, End[], string[]]>([
       ['sed -i "s/26,70/27,90/; s/a/b/" x.test.ts\nnpm test --silent && npm run lint', 'SUCCEEDED'],
       ['npm test | grep FAIL', 'FAILED', '', '/p', 0, { 'npm test': 1 }, 0],
       ['npm test | grep FAIL; ls', 'SUCCEEDED'],
-    ],
-    ['0'],
-  ],
-  [
-    'a look that was held, and then written otherwise',
-    [
-      [
-        'git status; for p in packages/*; do n=$(node -p "require(\'./$p\').name"); echo $n; done',
-        'HELD_BY_DOOR',
-      ],
-      ['git status; cat packages/*/package.json', 'SUCCEEDED'],
     ],
     ['0'],
   ],
@@ -435,6 +438,18 @@ test('a line that the own shell of an agent may not run is no failed work, but i
   expect(madeGoodBy(steps, 'a', steps.endedCall('a'), '').madeGood).toEqual(['a']);
   expect(steps.trace().steps).toMatchObject([{ outcome: 'HELD_BY_DOOR' }]);
   expect(steps.trace().steps[0]).not.toHaveProperty('callEffect');
+});
+
+test('a change that was held is made good once its file is written', () => {
+  const turn = createTurnSteps();
+  const end = (id: string, path: string, word: StepWord) => {
+    const args = JSON.stringify({ path, old_text: 'a', new_text: id });
+    return madeGoodBy(turn, id, { name: 'varnolt_file_edit', args, target: path, word }, '{}').madeGood;
+  };
+  expect(end('a', '/p/a.py', 'HELD_BY_DOOR')).toBeUndefined();
+  expect(end('b', '/p/b.py', 'SUCCEEDED')).toBeUndefined();
+  expect(end('c', '/p/a.py', 'SUCCEEDED')).toEqual(['a']);
+  expect(end('d', '/p/a.py', 'HELD_BY_DOOR')).toBeUndefined();
 });
 
 test('a deletion that was refused is made good once the file is gone from its place', () => {

@@ -38,6 +38,8 @@ interface Work {
   readonly isPart: boolean;
   /** What it was to delete. Empty where the line doesn't name each by itself. */
   readonly deletes: readonly string[];
+  /** What it was to put back as git has it. */
+  readonly restores: readonly string[];
 }
 
 interface Undone {
@@ -98,9 +100,12 @@ function deletedBy({ program, rest }: ProgramCall, place: string): string[] {
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
 }
 
-/** `node -p "require('./package.json').name"` */
-const isAsked = ([program, option]: readonly string[]) =>
-  program === 'node' && /^(?:-p|--print)$/.test(option ?? '');
+/** `git checkout -- shop.tsx`, `git restore shop.tsx` */
+function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: string): string[] {
+  const named = words.slice(words.indexOf('--') + 1).filter((word) => !isFlag(word));
+  const isRestore = command === 'restore' || (command === 'checkout' && words.includes('--'));
+  return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
+}
 
 /** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
 function lastChain(line: string): string {
@@ -112,7 +117,7 @@ function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (program === 'cd' || program === 'for' || isWrapper(program)) return [];
+    if (program === 'cd' || isWrapper(program)) return [];
     const words = [program, ...rest];
     const { runClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
@@ -122,9 +127,9 @@ function worksOf({ line, folder }: Command): Work[] {
     const script = isRun ? undefined : scriptRun(words, place);
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const deletes = deletedBy({ program, rest }, place);
-    return [
-      { program, ...what, isRun, isTest, isPart, deletes, reads: subCommandReads(words) || isAsked(words) },
-    ];
+    const restores = restoredBy({ program, rest }, place);
+    const reads = subCommandReads(words);
+    return [{ program, ...what, isRun, isTest, isPart, deletes, restores, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -226,6 +231,22 @@ function takeGone(turn: object): string[] {
   return gone.map(({ toolId }) => toolId);
 }
 
+const FILE_TOOLS = new Set(['varnolt_file_edit', 'varnolt_file_create']);
+const triedFiles = new WeakMap<object, Map<string, readonly string[]>>();
+
+/** The earlier tries of a file that has now been written: a held change says what to do first, and then it is made. */
+function writtenSince(turn: object, toolId: string, call: EndedCall | undefined): readonly string[] {
+  const path =
+    call && FILE_TOOLS.has(bareToolName(call.name)) && textOf(parseRecord(textOf(call.args))?.path);
+  if (!path) return [];
+  const tries = triedFiles.get(turn) ?? new Map<string, readonly string[]>();
+  triedFiles.set(turn, tries);
+  const earlier = tries.get(path) ?? [];
+  const isWritten = call.word === 'SUCCEEDED';
+  tries.set(path, isWritten ? [] : [...earlier, toolId]);
+  return isWritten ? earlier : [];
+}
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
@@ -241,15 +262,15 @@ export function madeGoodBy(
   turn.noteMadeGood(all);
   // Its own shell only reads. What it may not run there the workspace's command does, in a step of its own.
   const isTurnedAway = call?.word === 'HELD_BY_DOOR' && OWN_SHELLS.has(call.name);
-  const shown = isTurnedAway && !all.includes(toolId) ? [...all, toolId] : all;
-  return { ...end, ...(shown.length > 0 && { madeGood: shown }) };
+  const shown = new Set([...all, ...(isTurnedAway ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
+  return { ...end, ...(shown.size > 0 && { madeGood: [...shown] }) };
 }
 
 function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
-  const { ownPython, onlyAsked, exitCode, isChangeLost, files } = recordOf(told?.value);
+  const { ownPython, onlyAsked, exitCode, isChangeLost, files, appliedNames } = recordOf(told?.value);
   // A try on the way to an answer was to do no work that the person could miss, however it ended.
   const isTry = onlyAsked === true || UNWANTED.has(textOf(told?.code));
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
@@ -280,14 +301,18 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
   const isAgain = (earlier: Undone) =>
     (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
+  // What an agent may not take back by `git checkout` it writes there: `git show HEAD:./a.ts > a.ts`.
+  const isWritten = (path: string) => listOf(appliedNames).some((name) => path.endsWith(`/${textOf(name)}`));
+  const isRestored = ({ restores }: Work) => restores.length > 0 && restores.every(isWritten);
   /**
    * Tests, checks and builds have passed wherever they pass. Anything else is done by the same line, or by the same script
    * called as plainly. The works of a line that was held need only begin: how they end is told by a step of their own.
    */
   const isDone = (earlier: Undone, work: Work) =>
-    earlier.isHeld
+    isRestored(work) ||
+    (earlier.isHeld
       ? !isHeld && isDoneBy(works, work)
-      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work);
+      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work));
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
     ...each,
     left: isAgain(each) ? [] : each.left.filter((work) => !isDone(each, work)),

@@ -80,6 +80,11 @@ const LETTERS: Readonly<Record<string, Days>> = {
     next: 'Pay by noon, or we lock the gate. | Bring a cake.',
     told: 'taken out: Pay by one, or we lock the gate.',
   },
+  'another line than theirs stands where one had been taken out': {
+    made: 'You are late. | You worked 12 hours.',
+    hand: 'You worked 12 hours.',
+    next: 'You worked 13 hours.',
+  },
   'so is one that they had replaced': {
     made: 'Pay by one, or we lock the gate.',
     hand: 'Take your time.',

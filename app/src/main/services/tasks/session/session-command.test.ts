@@ -1093,10 +1093,14 @@ test('of some letters the one that is only saved again is told to the agent, and
   writeFileSync(at('ben.new'), await docxWith(inPieces));
   writeFileSync(at('di.docx'), await docxWith('Bo', 'Ann'));
   writeFileSync(at('di.new'), await docxWith('Ann', 'Bo'));
-  const result = await run('for name in ada ben cy di; do cat $name.new > $name.docx; done');
+  const chart = (bars: string) => Buffer.from(`\x89PNG\r\n\x1a\ntEXtSoftware\0Plotter 3\n${bars}`, 'latin1');
+  writeFileSync(at('days.png'), chart('May'));
+  writeFileSync(at('days.new'), chart('June'));
+  const line = 'for name in ada ben cy di; do cat $name.new > $name.docx; done; cat days.new > days.png';
+  const result = await run(line);
   expect(result).toMatchObject({ value: { savedAgain: ['ben.docx'] } });
   const { changed, changedNames } = commandEnd(JSON.stringify(result), {});
-  expect([changed, changedNames]).toEqual([3, ['ada.docx', 'cy.docx', 'di.docx']]);
+  expect([changed, changedNames]).toEqual([4, ['ada.docx', 'cy.docx', 'days.png', 'di.docx']]);
 });
 
 test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {
