@@ -431,13 +431,15 @@ test('a script that failed and was mended leaves nothing undone in the record th
   ]);
 });
 
-test('a line that the own shell of an agent may not run is no failed work, but its answer may not claim it', () => {
+test('a line that the own shell of an agent may not run, and a plan, are no failed work, but its answer may not claim them', () => {
   const steps = createTurnSteps();
   steps.begin('a', 'command', "head -4 a.csv; python3 -c 'import docx'", '/p');
   steps.finish('a', 'HELD_BY_DOOR');
   expect(madeGoodBy(steps, 'a', steps.endedCall('a'), '').madeGood).toEqual(['a']);
   expect(steps.trace().steps).toMatchObject([{ outcome: 'HELD_BY_DOOR' }]);
   expect(steps.trace().steps[0]).not.toHaveProperty('callEffect');
+  const plan = { name: 'mcp__varnolt_task_0123456789abcdef__varnolt_task_read', word: 'FAILED' } as const;
+  expect(madeGoodBy(steps, 'b', { ...plan, args: '{}', target: '' }, '{}').madeGood).toEqual(['b']);
 });
 
 test('a change that was held is made good once its file is written', () => {

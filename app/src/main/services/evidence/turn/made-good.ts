@@ -188,6 +188,13 @@ const covers = (later: Work, earlier: Work): boolean =>
 /** Of Codex and of Claude. */
 const OWN_SHELLS = new Set(['command', 'Bash']);
 
+/**
+ * An agent's own shell only reads: what it may not run there the workspace's command does, in a step of its own. And the plan of
+ * a task is no work that the person has ordered.
+ */
+const isNoWork = ({ name, word }: EndedCall): boolean =>
+  (word === 'HELD_BY_DOOR' && OWN_SHELLS.has(name)) || bareToolName(name).startsWith('varnolt_task_');
+
 function commandOf({ name, args, target }: EndedCall): Command | undefined {
   const text = textOf(args);
   const input = parseRecord(text) ?? {};
@@ -260,9 +267,8 @@ export function madeGoodBy(
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
   const all = [...madeGood, ...takeGone(turn)];
   turn.noteMadeGood(all);
-  // Its own shell only reads. What it may not run there the workspace's command does, in a step of its own.
-  const isTurnedAway = call?.word === 'HELD_BY_DOOR' && OWN_SHELLS.has(call.name);
-  const shown = new Set([...all, ...(isTurnedAway ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
+  const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
+  const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
   return { ...end, ...(shown.size > 0 && { madeGood: [...shown] }) };
 }
 
