@@ -233,6 +233,7 @@ test.each([
   [{ op: 'audio', name: 'song.wav', vol: 300 }, /"vol" can't be 300.*vol 0 to 200/],
   [{ op: 'text', text: 'Sea', size: 30 }, /"size" can't be 30.*2 to 20 percent/],
   [{ op: 'set', clip: 'A', fx: { look: 'sepia' } }, /"look" can't be "sepia".*vintage/],
+  [{ op: 'over', name: 'a.mp4', fx: { fadeIn: 0.5 } }, /"fadeIn" can't be 0\.5.*opacity/],
   [{ op: 'text', text: 'Sea', color: 'red' }, /"color" can't be "red".*#rrggbb/],
   [{ op: 'text', text: 'Sea '.repeat(80) }, /300 characters/],
   [{ op: 'format', fps: 25 }, /"fps" can't be 25.*24, 30, 60/],

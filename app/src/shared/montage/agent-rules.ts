@@ -24,7 +24,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [
     { op: 'set', clip: 'clip-id', speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
-    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s).`,
+    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s). kf holds keys for zoom, px, py, rot, opacity or vol, each a second of the clip and the value there, between which it glides: {"px":[[0,-100],[8.2,0]]}.`,
   ],
   [
     { op: 'transition', clip: 'clip-id', type: 'fade', dur: 0.5 },
@@ -59,7 +59,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
       vol: 0,
       fx: { zoom: 40, px: 90, py: -90 },
     },
-    'lays a video or photo ("image": true) over the main video; ln 0 to 2 is the lane, the highest on top. "id" and "remove" as for audio.',
+    'lays a video or photo ("image": true) over the main video; ln 0 to 2 is the lane, the highest on top. "id" and "remove" as for audio. It has no fadeIn and fadeOut: to let it come softly within half a second, give it the keys "fx": {"kf": {"opacity": [[0, 0], [0.5, 100]]}}.',
   ],
   [
     { op: 'unlink', clip: 'clip-id' },

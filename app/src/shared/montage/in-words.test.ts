@@ -47,6 +47,21 @@ test.each([
   [{ op: 'audio', track: 'music', id: 'sound-id', off: true }, 'Sea song: disable'],
   [{ op: 'over', id: 'over-id', name: 'new.png', off: false }, 'Map: → new.png, enable'],
   [{ op: 'over', id: 'over-id', ln: 2 }, 'Map: lane V4'],
+  [
+    {
+      op: 'set',
+      clip: 1,
+      fx: {
+        kf: {
+          px: [
+            [0, -100],
+            [8.2, 0],
+          ],
+        },
+      },
+    },
+    'Scene 1 · Beach: shift X -100 → 0',
+  ],
   [{ op: 'replace', clip: 'clip-id', name: '20261205-1.mp4' }, 'Scene 1 · Beach: → The cake'],
   [{ op: 'transition', clip: 'clip-id' }, 'Scene 1 · Beach: No transition'],
   [{ op: 'transition', clip: 'clip-id', type: 'none', dur: 0.5 }, 'Scene 1 · Beach: No transition'],

@@ -3,6 +3,7 @@ import { lower } from '../change-words.ts';
 import { STRINGS } from '../strings-dict.ts';
 import { t } from '../t.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../values.ts';
+import { kfNorm } from '../video/video-kf.ts';
 import { cutAiClip, cutAiOp, type TimelineOp } from './agent-ops.ts';
 import { cutLaneCode, cutLaneName, cutOverKey } from './lanes.ts';
 import { cutLen } from './layout.ts';
@@ -62,9 +63,19 @@ function pieceOf({ from, to }: TimelineOp, old: TimelineOp = {}): { from?: unkno
   };
 }
 
+/** Of what glides from one value to the next: "-100 → 0" */
+function effectsOf(fx: unknown): object {
+  const { kf, ...effects } = recordOf(fx);
+  const keys = Object.entries(kfNorm(kf)).map(([name, list]) => [
+    name,
+    list.map(([, value]) => value).join(' → '),
+  ]);
+  return { ...effects, ...Object.fromEntries(keys) };
+}
+
 /** "starts at 0:12, volume 60" */
 const detailsOf = ({ fx, x, y, from, to, ...fields }: TimelineOp, old?: TimelineOp): string =>
-  Object.entries({ ...fields, ...pieceOf({ from, to }, old), ...recordOf(fx), ...placeOf(x, y) })
+  Object.entries({ ...fields, ...pieceOf({ from, to }, old), ...effectsOf(fx), ...placeOf(x, y) })
     .filter(([key]) => !UNTOLD.includes(key))
     .map(([key, value]) => {
       const [on, off] = SWITCHES[key] ?? [];

@@ -63,6 +63,8 @@ function valueProblem(o: Fields, ids: ReadonlySet<unknown>): string {
   const wrong = changedIn(o, madeOf(o));
   if (wrong) return tell(wrong, o.op);
   const fx = recordOf(o.fx);
+  const fade = ['fadeIn', 'fadeOut'].find((name) => o.op === 'over' && toNumber(fx[name]) > 0);
+  if (fade) return tell([fade, fx[fade]], o.op);
   const inFx = changedIn(fx, { ...cutFxNorm(fx) });
   return inFx ? tell(inFx, 'set') : '';
 }
