@@ -76,13 +76,14 @@ test('a command whose change could not reach the project is reported by its file
   expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);
 });
 
-test('the report names no file whose change the person has taken back', () => {
+test('the report names no file whose change the person has taken back, nor one that only orders an edit of the film', () => {
   const edited = (name: string) => ({
     ...{ act: 'edit', label: `Edits ${name}`, name, files: [`/p/${name}`] },
     ...{ done: true, failed: false },
   });
   const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['c.md'] };
-  const steps = [edited('a.md'), edited('b.md'), byCommand];
+  const order = edited('Студия/A/Медиа/Видео/Задания/cut-1.json');
+  const steps = [edited('a.md'), edited('b.md'), byCommand, order];
   const undone = ['/p/a.md', 'a.md', '/p/c.md', 'c.md', '/p/docs/d.md', 'docs/d.md'];
   const other = { ...byCommand, label: 'Makes d.md', changedNames: ['d.md'] };
   expect(turnReportSections([...steps, other], [], [], undone)).toMatchObject([{ items: ['b.md', 'd.md'] }]);

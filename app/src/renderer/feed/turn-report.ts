@@ -2,6 +2,7 @@
 // steps, never from the model's account.
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
+import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
 import { nameAmong, tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
@@ -14,6 +15,8 @@ import { tellApartInProject } from './names-apart.ts';
 import type { StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
+/** A file that only tells the studio what to do with a film, a picture or a sound. What has become of it is seen there. */
+const IS_ORDER = new RegExp(`/${MEDIA_FOLDERS.media}/(?:.*/)?${MEDIA_FOLDERS.jobs}/[^/]*$`);
 
 interface ReportStep extends DoneStep {
   readonly done: boolean;
@@ -137,7 +140,8 @@ export function turnReportSections(
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
   const ordered = [...lastNamed.filter((step) => !byCommand(step)), ...lastNamed.filter(byCommand)];
-  const done = ordered.flatMap(workOf).filter(([, path]) => !path || !undone.includes(path));
+  const isDone = (path: string) => !undone.includes(path) && !IS_ORDER.test(path);
+  const done = ordered.flatMap(workOf).filter(([, path]) => !path || isDone(path));
   const links = [
     // Of what was done before a crash only the name is known.
     ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
