@@ -264,6 +264,17 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
   const titles = Object.values<{ title: string }>(jsonAt(s.d.index).items).map(({ title }) => title);
   expect(titles[1]).toBe(`${titles[0]} 2`);
 
+  // Saved as it is, a built film is copied, unless something in it has changed since.
+  const last = readFileSync(
+    Object.keys(jsonAt(s.d.index).items).map((name) => join(s.d.video, name))[1] ?? '',
+  );
+  const asBuilt = async (given: typeof job) => {
+    const saved = await okOf(s.videoMontage('m', s.dir, { ...given, exp: { w: 1280, h: 720, fps: 30 } }));
+    return readFileSync('path' in saved ? saved.path : '').equals(last);
+  };
+  expect(await asBuilt(job)).toBe(true);
+  expect(await asBuilt({ ...job, overlays: [] })).toBe(false);
+
   const exp = { w: 64, h: 128, fit: 'blur', fps: 60, audio: false, format: 'mov', name: 'Film' };
   const exported = await okOf(s.videoMontage('m', s.dir, { ...job, exp }));
   const path = 'path' in exported ? exported.path : '';

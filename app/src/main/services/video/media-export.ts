@@ -26,6 +26,7 @@ import {
   audioArgs,
   type ExportOptions,
   filmFinal,
+  isLibraryForm,
   optsOf,
   paletteArgs,
   photoArgs,
@@ -33,17 +34,21 @@ import {
 } from './export/export-options.ts';
 import { type ExportTarget, exportFolder, isExported, targetOf } from './export/export-target.ts';
 import { shareTeller, stoppable } from './progress.ts';
-import type { FilmFinal } from './render/render-spec.ts';
+import type { FilmFinal, RenderSpec } from './render/render-spec.ts';
 import { dirsOf, isReadable, NO } from './video-folders.ts';
 
 const SRC_RE = /\.(mp4|mov|m4v|png|jpe?g|webp|mp3|wav|flac|m4a)$/i;
 const SUBTITLES = 'subtitles.srt';
 
-/** Of a film that goes straight into an export file. Without a `target` nothing can be written. */
-export type FilmPlan = (
-  dir: string,
-  request: unknown,
-) => Promise<{ final: FilmFinal; target: ExportTarget | null } | null>;
+/** Of a film that goes straight into an export file. */
+interface FilmExport {
+  readonly final: FilmFinal;
+  /** Without it nothing can be written. */
+  readonly target: ExportTarget | null;
+  /** Whether a film of the library is as good, and in the same form. */
+  isAsBuilt(film: Pick<RenderSpec, 'w' | 'h' | 'fps'>): boolean;
+}
+export type FilmPlan = (dir: string, request: unknown) => Promise<FilmExport | null>;
 
 function isSource(dir: string, src: unknown): src is string {
   if (!okStudio(dir)) return false;
@@ -173,7 +178,11 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
   const filmPlan: FilmPlan = async (dir, request) => {
     const options = isRecord(request) && optsOf(request);
     if (!options || ['webm', 'gif'].includes(options.format)) return null;
-    return { final: await filmFinal(options), target: targetOf(dir, options, picked) };
+    return {
+      final: await filmFinal(options),
+      target: targetOf(dir, options, picked),
+      isAsBuilt: (film) => isLibraryForm(options, film),
+    };
   };
   return { filmPlan, write, picked };
 }

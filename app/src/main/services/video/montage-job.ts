@@ -1,8 +1,11 @@
 // The window's montage becomes a new video of the library, or goes straight into an export file.
+
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import type { MontageResult } from '../../../shared/channels/video.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
-import { has, whenComplete } from '../media/media-ffmpeg.ts';
+import { disk, isThere } from '../../core/safe/index.ts';
+import { copyWhole, has, whenComplete } from '../media/media-ffmpeg.ts';
 import { failure, STOPPED } from '../media/media-net.ts';
 import { str } from '../media/media-util.ts';
 import { isExported } from './export/export-target.ts';
@@ -11,11 +14,23 @@ import { renderFrame, renderTimeline } from './media-montage.ts';
 import { specOf } from './montage-intake.ts';
 import { ffFailure } from './progress.ts';
 import { filmOf, lengthOf, meets } from './render/film.ts';
+import type { RenderSpec } from './render/render-spec.ts';
 import { newName, type VideoDirs } from './video-folders.ts';
 import { enter, freeTitle } from './video-index.ts';
 
 /** No player takes a longer side. The widest frame that the timeline offers has 5040. */
 const SIDE_MAX = 8192;
+
+/** Of each studio the film that was built last, and by what: who saves it then need not wait for it again. */
+const lastBuilt = new Map<string, { readonly recipe: string; readonly file: string }>();
+
+/** All that a film is made of, and how its sources are now. */
+function recipeOf(spec: RenderSpec): string {
+  const { clips, over = [], voice = [], music = [], extra = [] } = spec;
+  const sources = [...clips, ...clips.flatMap(({ pip }) => pip ?? []), ...over, ...voice, ...music, ...extra];
+  const times = sources.map(({ file }) => disk().stat(file)?.mtimeMs);
+  return sha256Hex(JSON.stringify([spec, times]));
+}
 
 interface MontageRun {
   readonly dir: string;
@@ -46,15 +61,20 @@ export async function buildMontage(
       ? renderTimeline(film, partial, stop, tell)
       : renderFrame(film, film.final, partial, stop);
 
+  const recipe = recipeOf(spec);
   if (exported) {
     if (!exported.target) return failure('main.mstudio.saveFail');
-    const result = await exported.target(render);
+    const built = lastBuilt.get(dir);
+    const isBuilt = built?.recipe === recipe && exported.isAsBuilt(spec) && isThere(built.file);
+    const make = (partial: string) => (isBuilt ? copyWhole(built.file, partial, stop) : render(partial));
+    const result = await exported.target(make);
     return isExported(result) ? { ...result, missing } : ffFailure(result);
   }
   const file = newName(d);
   if (!file) return failure('main.mstudio.saveFail');
   const result = await whenComplete(file, render);
   if (!result.ok) return ffFailure(result);
+  lastBuilt.set(dir, { recipe, file });
   const clips = spec.clips.length;
   enter(d, file, {
     kind: 'montage',

@@ -14,7 +14,7 @@ import { input, PLAIN_FRAMES, videoEncoder } from '../../media/media-ffmpeg.ts';
 import { num } from '../../media/media-util.ts';
 import { FAST_START } from '../encoding.ts';
 import { convert, sizeInside } from '../render/look.ts';
-import type { FilmFinal } from '../render/render-spec.ts';
+import type { FilmFinal, RenderSpec } from '../render/render-spec.ts';
 
 /** `bits` are those of each pixel and frame, for the encoders without a constant quality. */
 const QUALITY = {
@@ -97,6 +97,16 @@ export async function filmFinal(options: ExportOptions): Promise<FilmFinal> {
   if (tab === 'audio') return { ...fit, enc: { video: null, audio: soundCodec(options) } };
   return { ...fit, fps, enc: await videoCodecs(options) };
 }
+
+/** The library's own films are encoded a little better than `high`. */
+export const isLibraryForm = (
+  { tab, format, quality, audio, w, h, fps }: ExportOptions,
+  film: Pick<RenderSpec, 'w' | 'h' | 'fps'>,
+): boolean =>
+  [tab, format].join() === 'video,mp4' &&
+  quality !== QUALITY.max &&
+  audio &&
+  [w, h, fps].join() === [film.w, film.h, film.fps].join();
 
 const PALETTE = 'palette.png';
 
