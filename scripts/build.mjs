@@ -148,7 +148,7 @@ export async function build() {
       entryPoints: {
         'publish-update': 'app/src/cli/publish-update.ts',
         'control-shadow': 'app/src/cli/control-shadow-fixture.ts',
-        'doc-extract-worker': 'app/src/main/services/files/doc-extract-worker.ts',
+        'doc-extract-worker': 'app/src/main/services/files/documents/doc-extract-worker.ts',
         'asr-engine': 'app/src/main/services/voice/asr-engine.ts',
         'command-worker': 'app/src/main/services/commands/worker/sandbox-command-worker.ts',
       },

@@ -16,7 +16,7 @@ import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { giveToChat } from './chat-uploads.ts';
-import { extractDocText, hasPlacedText, isDocExt } from './doc-extract.ts';
+import { extractDocText, hasPlacedText, isDocExt } from './documents/doc-extract.ts';
 import { isData } from './made-file.ts';
 import { isAllowedPath } from './path-belt.ts';
 import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace } from './places.ts';

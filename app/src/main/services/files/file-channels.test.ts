@@ -25,7 +25,7 @@ import { t } from '../../core/i18n.ts';
 import { markSilent } from '../../core/safe/silent-folders.ts';
 import type { OpenDialogOptions } from '../../core/shell-types.ts';
 import { giveToChat } from './chat-uploads.ts';
-import { handleJob } from './doc-job.ts';
+import { handleJob } from './documents/doc-job.ts';
 import { ATTACH_MAX_FILES, register } from './file-channels.ts';
 import { rememberProjects, textOfUpload } from './places.ts';
 import { docxWith, pdfWith, xlsxWith } from './testing/documents.ts';

@@ -1,6 +1,5 @@
 export { ATTACH_TEXT_EXT, IMG_MIME } from '../../../shared/file-types.ts';
 export { AI_TEXT_LIMIT } from '../../core/text.ts';
-export { unfitCellsAtEnd, unfitRows } from './added-rows.ts';
 export { folderWithRules, lookForAgentRules } from './agent-rules.ts';
 export {
   type AtomicWriteOptions,
@@ -15,8 +14,15 @@ export {
 } from './atomic-write.ts';
 export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
-export { changedTable } from './changed-tables.ts';
-export { losingLines } from './changed-words.ts';
+export { unfitCellsAtEnd, unfitRows } from './changes/added-rows.ts';
+export { changedTable } from './changes/changed-tables.ts';
+export { losingLines } from './changes/changed-words.ts';
+export { type DocumentChange, inShort } from './changes/document-change.ts';
+export { type FileStates, type HandEdit, type HandWork, handWork, UNSURE } from './changes/hand-edits.ts';
+export { misread } from './changes/new-forms.ts';
+export { otherWords } from './changes/other-words.ts';
+export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './changes/same-document.ts';
+export { hasColumns } from './changes/table-text.ts';
 export {
   chatUploads,
   chatUploadsDir,
@@ -35,12 +41,10 @@ export {
   documentChange,
   documentLines,
   documentWork,
-} from './doc-extract.ts';
-export { type DocumentChange, inShort } from './document-change.ts';
+} from './documents/doc-extract.ts';
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
-export { type FileStates, type HandEdit, type HandWork, handWork, UNSURE } from './hand-edits.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
   hasHashedName,
@@ -59,10 +63,8 @@ export {
   MADE_MAX_BYTES,
 } from './made-file.ts';
 export { assertProjectThere, makeFolders } from './make-folders.ts';
-export { misread } from './new-forms.ts';
 export { isOpenElsewhere, OPEN_SIGNS } from './open-elsewhere.ts';
 export { openedLinks } from './opened-links.ts';
-export { otherWords } from './other-words.ts';
 export {
   hasSkippedSegment,
   isAllowedPath,
@@ -100,11 +102,9 @@ export { indented, recordFile } from './record-file.ts';
 export { branchAt, repositoryOf } from './repository.ts';
 export { resolveProjectFile } from './resolve-file.ts';
 export { keptName, stampedName } from './safe-name.ts';
-export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './same-document.ts';
 export { type Acting, actingIn, actsLike, isMacroKind } from './same-macros.ts';
 export { type Seal, writeSealed } from './sealed-write.ts';
 export { isTooLong, namesPicture, pictureLines, shortPictures } from './short-pictures.ts';
-export { hasColumns } from './table-text.ts';
 export {
   AI_FILE_MAX_BYTES,
   isBinaryName,

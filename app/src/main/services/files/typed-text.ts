@@ -5,8 +5,8 @@ import { fmtBytes } from '../../../shared/utils-text.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
 import { withXmlSigns } from '../../../shared/xml-signs.ts';
 import { orElse } from '../../core/attempt.ts';
+import { tableText } from './changes/table-text.ts';
 import { shortPictures } from './short-pictures.ts';
-import { tableText } from './table-text.ts';
 
 const decoded = (bytes: Buffer, charset = 'utf-8'): string =>
   orElse(() => new TextDecoder(charset).decode(bytes), bytes.toString());

@@ -1,5 +1,5 @@
 // What a script has changed in a long table. Few scripts change more than some rows, and a card can show these.
-import { type ChangedLines, changedLines } from '../../files/changed-words.ts';
+import { type ChangedLines, changedLines } from '../../files/changes/changed-words.ts';
 import { readableText, withPlainSigns } from '../../files/text-file.ts';
 
 const STEP_BYTES = 64 * 1024;

@@ -3,7 +3,7 @@ import { basename, extname } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { kindOf } from '../../../../shared/studio-docs.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
-import type { ChangedLines } from '../../files/changed-words.ts';
+import type { ChangedLines } from '../../files/changes/changed-words.ts';
 import {
   isData,
   isLongData,

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { Workers } from '../../../core/workers.ts';
-import { handleJob } from '../doc-job.ts';
-import type { DocJob } from '../doc-limits.ts';
+import { handleJob } from '../documents/doc-job.ts';
+import type { DocJob } from '../documents/doc-limits.ts';
 
 /** They read in the test's own process. */
 export const documentReaders: Workers = {

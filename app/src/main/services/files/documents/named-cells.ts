@@ -1,6 +1,6 @@
 // What in a workbook holds for certain cells and stands outside of these: ranges that people have named, whole tables, charts,
 // rules for colours. None of it counts a new row by itself.
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { byDistance } from './cell-names.ts';
 import { elements, type OfficeFile, partsUnder, valueIn } from './office-xml.ts';
 

@@ -1,12 +1,12 @@
 // Which cells are others now in the old rows of a table, be it a text, in a letter or in a workbook.
-import { columnName } from './cell-names.ts';
+import { columnName } from '../documents/cell-names.ts';
+import type { DocumentRead } from '../documents/document-looks.ts';
+import { NAMES } from '../documents/named-cells.ts';
+import { readableText } from '../text-file.ts';
 import { without } from './changed-words.ts';
-import type { DocumentRead } from './document-looks.ts';
-import { NAMES } from './named-cells.ts';
 import { newForms } from './new-forms.ts';
 import { cellsInWords, type Rows, tableChange } from './table-change.ts';
 import { cellsOf, headAt, partedBy } from './table-text.ts';
-import { readableText } from './text-file.ts';
 
 type Sheets = NonNullable<DocumentRead['cells']>;
 

@@ -23,12 +23,12 @@ import {
   TextRun,
 } from 'docx';
 import { expect, test, vi } from 'vitest';
-import { tempFolder } from '../../../../test/temp-folder.ts';
-import { t } from '../../core/i18n.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { t } from '../../../core/i18n.ts';
+import { docxLines, docxTable, docxWith, odfWith, pdfWith, xlsxWith } from '../testing/documents.ts';
 import { extractDocText } from './doc-extract.ts';
 import { handleJob } from './doc-job.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS } from './doc-limits.ts';
-import { docxLines, docxTable, docxWith, odfWith, pdfWith, xlsxWith } from './testing/documents.ts';
 
 type Conduct = (worker: EventEmitter, job: { fp: string; ext: string; maxChars: number }) => unknown;
 

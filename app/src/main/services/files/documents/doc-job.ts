@@ -1,20 +1,20 @@
 // Runs in the worker only: a foreign document is never parsed in the main process.
 import { readFileSync, statSync } from 'node:fs';
-import { warn } from '../../core/log.ts';
-import { sliceUnicodeChunk } from '../../core/text.ts';
-import { changedTable } from './changed-tables.ts';
+import { warn } from '../../../core/log.ts';
+import { sliceUnicodeChunk } from '../../../core/text.ts';
+import { changedTable } from '../changes/changed-tables.ts';
+import { changeOf } from '../changes/document-change.ts';
+import { handWork } from '../changes/hand-edits.ts';
+import { shortPictures } from '../short-pictures.ts';
+import { readableText } from '../text-file.ts';
+import { typedText } from '../typed-text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
-import { changeOf } from './document-change.ts';
 import type { DocumentRead } from './document-looks.ts';
-import { handWork } from './hand-edits.ts';
 import { extractDocx } from './read-docx.ts';
 import { extractOdf } from './read-odf.ts';
 import { extractPdf } from './read-pdf.ts';
 import { extractPptx } from './read-pptx.ts';
 import { extractXlsx, type Reading } from './read-xlsx.ts';
-import { shortPictures } from './short-pictures.ts';
-import { readableText } from './text-file.ts';
-import { typedText } from './typed-text.ts';
 
 const asText = (text: string): DocumentRead => ({ text, looks: {} });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedLines } from './changed-words.ts';
+import { changedLines } from '../changes/changed-words.ts';
 import { wrappedAs } from './read-pdf.ts';
 
 const PAGE = 'We leave\nat nine from\nthe station.\n\nSole 12.50\nCod 8.00\n\nBring a\nhat.\n';

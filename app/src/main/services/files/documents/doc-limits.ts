@@ -1,6 +1,6 @@
 // What the main process and the worker that reads a document agree on.
-import type { DocumentChange } from './document-change.ts';
-import type { FileStates, HandEdit, HandWork } from './hand-edits.ts';
+import type { DocumentChange } from '../changes/document-change.ts';
+import type { FileStates, HandEdit, HandWork } from '../changes/hand-edits.ts';
 
 export const DOC_MAX_BYTES = 25 * 1024 * 1024;
 export const DOC_TEXT_MAX_CHARS = 5_000_000;

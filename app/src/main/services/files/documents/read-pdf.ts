@@ -1,4 +1,4 @@
-import { changedPieces } from '../../../shared/changed-pieces.ts';
+import { changedPieces } from '../../../../shared/changed-pieces.ts';
 import { commentLine, onOneLine } from './beside-cells.ts';
 import { type DocumentRead, withAside } from './document-looks.ts';
 import type { Reading } from './read-xlsx.ts';

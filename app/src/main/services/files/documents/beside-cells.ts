@@ -1,6 +1,6 @@
 // What lies on the cells of a sheet or beside them: comments, links, photos, text boxes, joined cells. A program that moves the rows
 // may leave all this where it was, beside another name.
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { placeOf } from './cell-names.ts';
 import {
   elements,

@@ -13,12 +13,12 @@ import {
 } from 'docx';
 import { Workbook, type Worksheet } from 'exceljs';
 import { expect, test } from 'vitest';
-import { tempFolder } from '../../../../test/temp-folder.ts';
-import { configureDocReaders, documentWork } from './doc-extract.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { configureDocReaders, documentWork } from '../documents/doc-extract.ts';
+import { documentReaders } from '../testing/document-readers.ts';
+import { docxWith, odfWith } from '../testing/documents.ts';
+import { typedText } from '../typed-text.ts';
 import { type HandWork, handWork } from './hand-edits.ts';
-import { documentReaders } from './testing/document-readers.ts';
-import { docxWith, odfWith } from './testing/documents.ts';
-import { typedText } from './typed-text.ts';
 
 configureDocReaders(documentReaders);
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { odfWith } from '../testing/documents.ts';
 import { extractOdf } from './read-odf.ts';
-import { odfWith } from './testing/documents.ts';
 
 test('the empty cells to the end of a LibreOffice list take no room, however many rows it has', async () => {
   const cell = (text: string, more = '') =>

@@ -1,5 +1,5 @@
 // Tables that are texts, such as a CSV file: which sign parts their cells, and what a cell says in whatever form a program writes it.
-import { readableText } from './text-file.ts';
+import { readableText } from '../text-file.ts';
 
 export const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
 const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;

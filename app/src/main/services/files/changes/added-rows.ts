@@ -1,8 +1,8 @@
 // Rows that a command has added to a table, mostly at its end, or lines at that of another text. `>>` knows neither whether the
 // last line has an end, nor the encoding of the others, and no program in which form the others hold a number or a day.
 import { isAscii, isUtf8 } from 'node:buffer';
+import { encodingOf, readableText, utf16Of, withPlainSigns } from '../text-file.ts';
 import { tableText } from './table-text.ts';
-import { encodingOf, readableText, utf16Of, withPlainSigns } from './text-file.ts';
 
 /** The neighbours tell the encoding: a list may hold lines of several. */
 const NEIGHBOURS_BYTES = 64 * 1024;

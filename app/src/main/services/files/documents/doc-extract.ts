@@ -1,19 +1,19 @@
 // The text of a PDF, a Word or Excel file, a mail or a notebook, for models that can't read the disk or the format. Each
 // document gets a process of its own, which is killed at its first outcome: a hanging or hungry file can't stall the workspace.
 import { basename, extname } from 'node:path';
-import type { Refusal } from '../../../shared/channels/files.ts';
-import { codeOf } from '../../../shared/errors.ts';
-import { recordOf, textOf } from '../../../shared/values.ts';
-import { attempt } from '../../core/attempt.ts';
-import { awakeLimit } from '../../core/awake-limit.ts';
-import { t } from '../../core/i18n.ts';
-import { warn } from '../../core/log.ts';
-import { statSync } from '../../core/safe/patient-fs.ts';
-import type { Workers } from '../../core/workers.ts';
-import { type ChangedLines, newLines } from './changed-words.ts';
+import type { Refusal } from '../../../../shared/channels/files.ts';
+import { codeOf } from '../../../../shared/errors.ts';
+import { recordOf, textOf } from '../../../../shared/values.ts';
+import { attempt } from '../../../core/attempt.ts';
+import { awakeLimit } from '../../../core/awake-limit.ts';
+import { t } from '../../../core/i18n.ts';
+import { warn } from '../../../core/log.ts';
+import { statSync } from '../../../core/safe/patient-fs.ts';
+import type { Workers } from '../../../core/workers.ts';
+import { type ChangedLines, newLines } from '../changes/changed-words.ts';
+import type { DocumentChange } from '../changes/document-change.ts';
+import type { FileStates, HandEdit, HandWork } from '../changes/hand-edits.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, DOC_TEXT_RETURN_MAX_CHARS, type DocJob } from './doc-limits.ts';
-import type { DocumentChange } from './document-change.ts';
-import type { FileStates, HandEdit, HandWork } from './hand-edits.ts';
 
 const DOC_PARSE_TIMEOUT_MS = 30_000;
 /** The person's card waits for it. */

@@ -1,5 +1,5 @@
 // The cells of an Excel sheet as a person reads them, and as they were typed.
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { byDistance, columnOf } from './cell-names.ts';
 import { cellStyles, markedWords } from './cell-styles.ts';
 import { elements, type OfficeFile, textIn, valueIn } from './office-xml.ts';

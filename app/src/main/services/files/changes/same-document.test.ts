@@ -2,9 +2,9 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import JSZip from 'jszip';
 import { expect, test } from 'vitest';
-import { tempFolder } from '../../../../test/temp-folder.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { odfWith, savedIn } from '../testing/documents.ts';
 import { hasSameWriter, isOfSameRun } from './same-document.ts';
-import { odfWith, savedIn } from './testing/documents.ts';
 
 const CHART = '%PDF-1.4\n<< /Creator (Plots) /Producer (Plots 3.6) >>\n%%EOF\n';
 

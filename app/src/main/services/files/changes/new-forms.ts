@@ -2,10 +2,10 @@
 // back: of 08742550 it makes 8742550, of 8.40 8.4, and of "NA" nothing. Few orders want that, and nobody sees it. All other
 // forms, such as 08742550 again or 01.02.2027, no program writes unasked.
 import { isAscii } from 'node:buffer';
+import { encodingOf, readableText } from '../text-file.ts';
 import { without } from './changed-words.ts';
 import type { ColumnChange, TableChange } from './table-change.ts';
 import { cellsOf, EMPTY, meaningOf, partedBy, ungrouped } from './table-text.ts';
-import { encodingOf, readableText } from './text-file.ts';
 
 /** A number, a day or a truth as programs write it by themselves, and of a whole table its sign, its numbered rows, its line ends and its encoding. */
 const UNASKED =

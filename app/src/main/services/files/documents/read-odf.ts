@@ -1,4 +1,6 @@
 // The words of LibreOffice's own letters, lists and slides.
+
+import { pageText } from '../typed-text.ts';
 import { withoutCells } from './cell-names.ts';
 import type { DocumentRead } from './document-looks.ts';
 import { odfLooks } from './odf-looks.ts';
@@ -6,7 +8,6 @@ import { odsRows } from './ods-cells.ts';
 import { elements, type OfficeFile, officeFile, pictureLine, valueIn } from './office-xml.ts';
 import type { Reading } from './read-xlsx.ts';
 import { sheetLines } from './sheet-lines.ts';
-import { pageText } from './typed-text.ts';
 
 const COMMENT = /<annotation(?:\s[^>]*)?>([\s\S]*?)<\/annotation>/g;
 function commentIn(_: string, inner: string): string {

@@ -1,8 +1,8 @@
 // What the readers of Word, Excel and LibreOffice files have in common: their parts, which are XML, and the pictures that these
 // show.
 import { posix } from 'node:path';
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
-import { zipEntries } from '../../core/zip-entries.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
+import { zipEntries } from '../../../core/zip-entries.ts';
 
 /** No text can be longer. Who reads so much is ended before. */
 const PART_MAX_BYTES = 2 ** 29 - 24;

@@ -1,10 +1,10 @@
 // Formulas of a workbook that have stayed as they were while rows or columns came, went or moved. An office program changes them
 // with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Numbers
 // that are written as text are told here, too, since no sum counts them.
-import { byName, columnName, columnOf } from './cell-names.ts';
+import { byName, columnName, columnOf } from '../documents/cell-names.ts';
+import type { DocumentRead } from '../documents/document-looks.ts';
+import { NAMES } from '../documents/named-cells.ts';
 import { placesNow } from './changed-words.ts';
-import type { DocumentRead } from './document-looks.ts';
-import { NAMES } from './named-cells.ts';
 
 type Rows = readonly (readonly string[] | undefined)[];
 

@@ -17,11 +17,11 @@ import {
 import { Workbook } from 'exceljs';
 import JSZip from 'jszip';
 import { expect, test } from 'vitest';
-import { tempFolder } from '../../../../test/temp-folder.ts';
-import { configureDocReaders, documentChange } from './doc-extract.ts';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { configureDocReaders, documentChange } from '../documents/doc-extract.ts';
+import { documentReaders } from '../testing/document-readers.ts';
+import { xlsxWith } from '../testing/documents.ts';
 import type { DocumentChange } from './document-change.ts';
-import { documentReaders } from './testing/document-readers.ts';
-import { xlsxWith } from './testing/documents.ts';
 
 configureDocReaders(documentReaders);
 

@@ -1,6 +1,6 @@
 // The words of a Word document, with what people have written beside them: comments, notes, recorded changes.
 import JSZip from 'jszip';
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { onOneLine } from './beside-cells.ts';
 import { type DocumentRead, letterLooks, withAside } from './document-looks.ts';
 import { withSpelledEquations } from './equations.ts';

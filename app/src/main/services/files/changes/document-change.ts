@@ -1,8 +1,8 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
 import { isDeepStrictEqual } from 'node:util';
+import type { DocumentRead } from '../documents/document-looks.ts';
 import { changedInSheets, changedInTables } from './changed-tables.ts';
 import { type ChangedLines, changedLines, joined, without } from './changed-words.ts';
-import type { DocumentRead } from './document-looks.ts';
 import { otherWords } from './other-words.ts';
 import { shownFormulas } from './shown-formulas.ts';
 import { staleFormulas } from './stale-formulas.ts';

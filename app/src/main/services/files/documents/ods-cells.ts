@@ -1,8 +1,8 @@
 // The cells of a LibreOffice list, told as those of an Excel workbook are.
-import { withXmlSigns } from '../../../shared/xml-signs.ts';
+import { withXmlSigns } from '../../../../shared/xml-signs.ts';
+import { pageText } from '../typed-text.ts';
 import { byDistance } from './cell-names.ts';
 import { eachElement, valueIn } from './office-xml.ts';
-import { pageText } from './typed-text.ts';
 
 /** Equal neighbours are written once. More of them go to the end of the sheet. */
 const REPEATED_MAX = 1000;

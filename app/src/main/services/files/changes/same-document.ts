@@ -1,9 +1,9 @@
 // A script that makes its report again from the same figures writes the same document, but for the time in it. Word and
 // Excel files are ZIP files, whose list at the end has a checksum of each part.
-import { orElse } from '../../core/attempt.ts';
-import { disk } from '../../core/safe/index.ts';
-import { readFileSync } from '../../core/safe/patient-fs.ts';
-import { type ZipEntry, zipEntries } from '../../core/zip-entries.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { disk } from '../../../core/safe/index.ts';
+import { readFileSync } from '../../../core/safe/patient-fs.ts';
+import { type ZipEntry, zipEntries } from '../../../core/zip-entries.ts';
 
 /** When and by whom it was written. */
 const OWN_FACTS = /^(?:docProps\/|meta\.xml$)/;

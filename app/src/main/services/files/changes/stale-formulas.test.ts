@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { byDistance } from './cell-names.ts';
-import { NAMES } from './named-cells.ts';
-import { extractOdf } from './read-odf.ts';
-import { extractXlsx } from './read-xlsx.ts';
+import { byDistance } from '../documents/cell-names.ts';
+import { NAMES } from '../documents/named-cells.ts';
+import { extractOdf } from '../documents/read-odf.ts';
+import { extractXlsx } from '../documents/read-xlsx.ts';
+import { odfWith, xlsxWith } from '../testing/documents.ts';
 import { staleFormulas } from './stale-formulas.ts';
-import { odfWith, xlsxWith } from './testing/documents.ts';
 
 /** `[row][cell]`, as a person reads them, and beside it a sheet that shows the total. */
 async function bookOf(rows: string, total = "=List!B5+'List'!B2", named = '', chart = '') {
