@@ -48,9 +48,9 @@ export const editsStrings: Strings = {
     hy: 'Ֆայլը չափազանց մեծ է խմբագրման համար։ Մինչև 128 ՄԲ աղյուսակը և այլ տվյալներ փոխում է varnolt_command-ով գործարկված սկրիպտը։ Ավելի մեծ կամ այլ տեսակի ֆայլի համար, եթե օգտատերը դա է խնդրել, պահպանեք սկրիպտ և տվեք նրան այն գործարկող տողը՝ cd հրամանով դեպի նրա պանակը. տերմինալը կարող է լինել այլ նախագծում։',
   },
   'main.pe.binary': {
-    ru: 'Это не текстовый файл в кодировке UTF-8, и правкой его не изменить. Таблицу и другие данные в старой кодировке меняет скрипт, запущенный через varnolt_command. Для другого текста дайте пользователю команду, которая переведёт его в UTF-8, и продолжите, когда он её выполнит.',
-    en: 'This is not a text file in UTF-8, and no edit can change it. A table or other data in an old encoding is changed by a script that you run with varnolt_command. For another text, give the user the command that turns it into UTF-8, and go on once they have run it.',
-    hy: 'Սա UTF-8 կոդավորմամբ տեքստային ֆայլ չէ, և խմբագրումն այն չի փոխի։ Հին կոդավորմամբ աղյուսակը և այլ տվյալներ փոխում է varnolt_command-ով գործարկված սկրիպտը։ Այլ տեքստի համար տվեք օգտատիրոջը այն UTF-8-ի փոխարկող հրամանը և շարունակեք, երբ նա այն կատարի։',
+    ru: 'Это не текстовый файл в кодировке UTF-8, и правкой его не изменить. Таблицу и другие данные в старой кодировке меняет скрипт, запущенный через varnolt_command. Другой текст, например скрипт, перенесите в папку `archive` через varnolt_file_move и создайте заново в UTF-8 через varnolt_file_create, если его программа читает UTF-8; в Python без старой строки `coding`.',
+    en: 'This is not a text file in UTF-8, and no edit can change it. A table or other data in an old encoding is changed by a script that you run with varnolt_command. Another text, such as a script, you move into a folder `archive` with varnolt_file_move and write anew in UTF-8 with varnolt_file_create, if the program that reads it takes UTF-8; in Python without the old line `coding`.',
+    hy: 'Սա UTF-8 կոդավորմամբ տեքստային ֆայլ չէ, և խմբագրումն այն չի փոխի։ Հին կոդավորմամբ աղյուսակը և այլ տվյալներ փոխում է varnolt_command-ով գործարկված սկրիպտը։ Այլ տեքստը, օրինակ՝ սկրիպտը, տեղափոխեք `archive` պանակ varnolt_file_move-ով և նորից ստեղծեք UTF-8-ով varnolt_file_create-ով, եթե այն կարդացող ծրագիրն ընդունում է UTF-8. Python-ում՝ առանց հին `coding` տողի։',
   },
   'main.pe.gone': {
     ru: 'По этой правке уже принято решение.',

@@ -464,12 +464,12 @@ test('a command that names another open project hears that it sees only its own'
   expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');
 });
 
-test('a script in an old encoding stays as it is, and the agent hears what the person can do', async () => {
+test('a script in an old encoding stays as it is, and the agent hears how to write it anew', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(at('old.py'), Buffer.from('print("Köln")\n', 'latin1'));
   const toUtf8 = 'iconv -f LATIN1 -t UTF-8 old.py > /tmp/new && cat /tmp/new > old.py';
   expect(await run('sh', '-c', toUtf8)).toMatchObject({
-    value: { doorWord: expect.stringContaining('the command that turns it into UTF-8') },
+    value: { doorWord: expect.stringContaining('write anew in UTF-8 with varnolt_file_create') },
   });
   expect(readFileSync(at('old.py'), 'latin1')).toBe('print("Köln")\n');
 });

@@ -274,6 +274,12 @@ test('two tests may have the same example, but not the same helper', () => {
   expect(found('mails/b.test.ts', longFunction('help'))).toEqual(['orders/a.test.ts']);
 });
 
+test('a script in an old encoding holds up no new one, since no agent can prove to have read it', () => {
+  const script = `${longFunction('sum')}// Kühnast\n`;
+  const { at } = enabledProject({ 'sum.js': Buffer.from(script, 'latin1') });
+  expect(duplicateFacts(at('new.js'), null, script)).toMatchObject({ secondDefinitions: [], overlaps: [] });
+});
+
 test('a rule number defined twice is proven, shared prose is a candidate, and the word names both', () => {
   const { at } = enabledProject({
     'rules.md': '\nR1: one',

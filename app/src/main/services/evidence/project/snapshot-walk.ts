@@ -197,7 +197,9 @@ function withContent(record: SnapshotRecord, file: SnapshotFile, stat: Stats, di
   try {
     const text = disk.text(real);
     const facts = fileFacts(real, text);
-    return { real, live: live && !isGenerated(text), size: stat.size, facts, textKey: keyOf(text) };
+    // Of a text in an old encoding nothing proves that an agent has read it, so it would be held before it for good.
+    const isOwner = live && !isGenerated(text) && !text.includes('\uFFFD');
+    return { real, live: isOwner, size: stat.size, facts, textKey: keyOf(text) };
   } catch {
     return file;
   }
