@@ -1,6 +1,6 @@
 // Which cells are others now in the old rows of a table, be it a text, in a letter or in a workbook.
 import { columnName } from '../documents/cell-names.ts';
-import type { DocumentRead } from '../documents/document-looks.ts';
+import type { DocumentRead } from '../documents/document-read.ts';
 import { NAMES } from '../documents/named-cells.ts';
 import { readableText } from '../text-file.ts';
 import { without } from './changed-words.ts';

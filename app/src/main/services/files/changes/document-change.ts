@@ -1,6 +1,6 @@
 // What a changed letter or workbook has lost, beside the words that everybody compares: a picture, or the yellow of who has paid.
 import { isDeepStrictEqual } from 'node:util';
-import type { DocumentRead } from '../documents/document-looks.ts';
+import type { DocumentRead } from '../documents/document-read.ts';
 import { changedInSheets, changedInTables } from './changed-tables.ts';
 import { type ChangedLines, changedLines, joined, without } from './changed-words.ts';
 import { otherWords } from './other-words.ts';

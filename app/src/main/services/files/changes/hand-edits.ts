@@ -1,7 +1,7 @@
 // What somebody has done in a file since a program wrote it, and whether the next state has all of it as it is. It counts the
 // lines, cells, marks and pictures of one state that the other one lacks, and looks what stands in their place.
 
-import type { DocumentRead } from '../documents/document-looks.ts';
+import type { DocumentRead } from '../documents/document-read.ts';
 import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
 import { meaningOf } from './table-text.ts';

@@ -1,7 +1,7 @@
 // Formulas that stand in an Excel file as a person reads them in its window, in their own language. A file holds them otherwise,
 // and whoever opens it sees an error in their place.
 import { byName, columnName } from '../documents/cell-names.ts';
-import type { DocumentRead } from '../documents/document-looks.ts';
+import type { DocumentRead } from '../documents/document-read.ts';
 
 /** Words of the formula, the names of its sheets and fixed lists, in which a semicolon parts the rows. */
 const PARTS_APART = /"[^"]*"|'(?:[^']|'')*'|\{[^{}]*\}/g;

@@ -2,7 +2,7 @@
 // with these; openpyxl leaves each as it was, so a sum may lack the new row. Only the agent can say whether that is meant. Numbers
 // that are written as text are told here, too, since no sum counts them.
 import { byName, columnName, columnOf } from '../documents/cell-names.ts';
-import type { DocumentRead } from '../documents/document-looks.ts';
+import type { DocumentRead } from '../documents/document-read.ts';
 import { NAMES } from '../documents/named-cells.ts';
 import { placesNow } from './changed-words.ts';
 

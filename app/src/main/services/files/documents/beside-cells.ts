@@ -2,6 +2,7 @@
 // may leave all this where it was, beside another name.
 import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { placeOf } from './cell-names.ts';
+import { commentLine, onOneLine } from './document-read.ts';
 import {
   elements,
   type OfficeFile,
@@ -11,14 +12,6 @@ import {
   textIn,
   valueIn,
 } from './office-xml.ts';
-
-export const onOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
-
-/** Excel begins a note with its author's name. */
-export function commentLine(place: string, text: string, author = ''): string {
-  const by = author.trim() && !text.startsWith(author) ? ` by ${author}` : '';
-  return `(Comment on ${place}${by}:) ${onOneLine(text)}`;
-}
 
 /** There an `&` leads a font, a size, a colour, a page number, or an `&` of the text. */
 const MARGIN_CODE = /&(?:"[^"]*"|K[\dA-F]{6}|\d+|.)/g;

@@ -9,12 +9,12 @@ import { shortPictures } from '../short-pictures.ts';
 import { readableText } from '../text-file.ts';
 import { typedText } from '../typed-text.ts';
 import { DOC_MAX_BYTES, DOC_TEXT_MAX_CHARS, type DocJob, type DocReply } from './doc-limits.ts';
-import type { DocumentRead } from './document-looks.ts';
+import type { DocumentRead, Reading } from './document-read.ts';
 import { extractDocx } from './read-docx.ts';
 import { extractOdf } from './read-odf.ts';
 import { extractPdf } from './read-pdf.ts';
 import { extractPptx } from './read-pptx.ts';
-import { extractXlsx, type Reading } from './read-xlsx.ts';
+import { extractXlsx } from './read-xlsx.ts';
 
 const asText = (text: string): DocumentRead => ({ text, looks: {} });
 

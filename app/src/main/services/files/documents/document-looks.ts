@@ -1,27 +1,6 @@
 // How the words of a letter or a workbook look. People mark by colour who has paid, and miss that as they would a word.
+import type { Looks } from './document-read.ts';
 import { elements, textIn, valueIn } from './office-xml.ts';
-
-/** By the look, such as `Colour:FFFF00`, the words that have it: a line for each cell or piece of a sentence. */
-export type Looks = Readonly<Record<string, string>>;
-
-export interface DocumentRead {
-  readonly text: string;
-  readonly looks: Looks;
-  /** Of a workbook: by the look, the cells that have it. */
-  readonly places?: Looks;
-  /** The sheets that have more than their cells: rules, lists to choose from, widths. */
-  readonly ofSheets?: Looks;
-  /** By the look, such as `Layout:Towns, B`, how wide a column is, or how much else of a sheet or a page is laid out so. */
-  readonly widths?: Readonly<Record<string, number>>;
-  /** Also its rows with formulas: by what is typed in one and how the rest is worked out, what it says. */
-  readonly rows?: ReadonlyMap<string, string>;
-  /** By sheet and by the number of the row, what is typed in its cells. */
-  readonly cells?: ReadonlyMap<string, readonly (readonly string[])[]>;
-}
-
-/** A scan stays without text, also where somebody has commented on it. */
-export const withAside = (text: string, aside: string): string =>
-  text.trim() && aside ? `${text}\n\n${aside}` : text;
 
 const LOOK = /<(pStyle|highlight|shd|fgColor|color|b|i|u|strike)(\s[^>]*?)?\/?>/g;
 /** Word's own pens. LibreOffice saves the same mark as the colour behind the words. */

@@ -1,7 +1,8 @@
 // How the words of LibreOffice's own letters, lists and slides look. Each look has a style there, which every program names anew.
 
 import { pageText } from '../typed-text.ts';
-import { addWords, isColour, isHeading, type Looks } from './document-looks.ts';
+import { addWords, isColour, isHeading } from './document-looks.ts';
+import type { Looks } from './document-read.ts';
 import { elements, valueIn } from './office-xml.ts';
 
 const LOOKS: readonly (readonly [look: string, property: RegExp])[] = [

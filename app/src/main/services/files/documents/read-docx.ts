@@ -1,11 +1,10 @@
 // The words of a Word document, with what people have written beside them: comments, notes, recorded changes.
 import JSZip from 'jszip';
 import { withXmlSigns } from '../../../../shared/xml-signs.ts';
-import { onOneLine } from './beside-cells.ts';
-import { type DocumentRead, letterLooks, withAside } from './document-looks.ts';
+import { letterLooks } from './document-looks.ts';
+import { type DocumentRead, onOneLine, type Reading, withAside } from './document-read.ts';
 import { withSpelledEquations } from './equations.ts';
 import { type OfficeFile, officeFile, pictureLines } from './office-xml.ts';
-import type { Reading } from './read-xlsx.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 import { withoutResults } from './word-fields.ts';
 import { lineLayout, pageLayout } from './word-layout.ts';

@@ -2,11 +2,10 @@
 
 import { pageText } from '../typed-text.ts';
 import { withoutCells } from './cell-names.ts';
-import type { DocumentRead } from './document-looks.ts';
+import type { DocumentRead, Reading } from './document-read.ts';
 import { odfLooks } from './odf-looks.ts';
 import { odsRows } from './ods-cells.ts';
 import { elements, type OfficeFile, officeFile, pictureLine, valueIn } from './office-xml.ts';
-import type { Reading } from './read-xlsx.ts';
 import { sheetLines } from './sheet-lines.ts';
 
 const COMMENT = /<annotation(?:\s[^>]*)?>([\s\S]*?)<\/annotation>/g;

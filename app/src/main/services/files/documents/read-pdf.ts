@@ -1,7 +1,5 @@
 import { changedPieces } from '../../../../shared/changed-pieces.ts';
-import { commentLine, onOneLine } from './beside-cells.ts';
-import { type DocumentRead, withAside } from './document-looks.ts';
-import type { Reading } from './read-xlsx.ts';
+import { commentLine, type DocumentRead, onOneLine, type Reading, withAside } from './document-read.ts';
 
 /**
  * All kinds of notes and marks, as the PDF reader numbers them. A link (2) only repeats what stands on the page, and a note's

@@ -1,4 +1,4 @@
-import type { DocumentRead } from './document-looks.ts';
+import type { DocumentRead } from './document-read.ts';
 import { elements, officeFile, pictureLines, textIn } from './office-xml.ts';
 
 /** The words of slides, a paragraph on each line. */

@@ -2,7 +2,8 @@
 // beside the cells.
 import { attach, besideCells } from './beside-cells.ts';
 import { withoutCells } from './cell-names.ts';
-import { addWords, type DocumentRead } from './document-looks.ts';
+import { addWords } from './document-looks.ts';
+import type { DocumentRead, Reading } from './document-read.ts';
 import { NAMES, namedCells } from './named-cells.ts';
 import { eachElement, elements, officeFile, partsUnder, valueIn } from './office-xml.ts';
 import { sheetLayouts } from './sheet-layout.ts';
@@ -60,13 +61,6 @@ function* rowsIn(
     }
     yield { number, shown, typed, marks };
   }
-}
-
-export interface Reading {
-  /** A state of it with which it is compared. */
-  readonly earlier?: DocumentRead | undefined;
-  /** Only what people do in it counts. */
-  readonly isForHands?: boolean;
 }
 
 export function extractXlsx(bytes: Buffer, { earlier, isForHands = false }: Reading = {}): DocumentRead {

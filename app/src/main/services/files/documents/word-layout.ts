@@ -1,6 +1,7 @@
 // How a letter is laid out, as far as people do that by hand: the page, its margins, the font of all words, and lines that stand
 // elsewhere than the others.
-import { addWords, type Looks } from './document-looks.ts';
+import { addWords } from './document-looks.ts';
+import type { Looks } from './document-read.ts';
 import { elements, textIn, valueIn } from './office-xml.ts';
 
 const TWIPS_PER_CM = 567;
