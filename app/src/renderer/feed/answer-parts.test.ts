@@ -69,6 +69,9 @@ test('a command whose change could not reach the project is reported by its file
   // The edit that was refused, since the table has an old encoding, is made by the command.
   const refused = { ...script, ...edited, files: [], edits: edited.files };
   expect(turnReportSections([refused, changing('data/till.csv')])).toMatchObject([done]);
+  // Or, of a script in one, by a new file in its place.
+  const written = { ...script, ...edited, act: 'write', label: 'Writes till.csv', failed: false };
+  expect(turnReportSections([refused, written])).toMatchObject([done]);
   expect(turnReportSections([changing('data/till.csv'), refused])).toHaveLength(2);
   expect(turnReportSections([refused, changing('old/till.csv')])).toHaveLength(2);
   // Once is enough.

@@ -113,7 +113,7 @@ export function turnReportSections(
       .filter((step) => worked.includes(step))
       .some(
         ({ files = [], changedNames = [] }) =>
-          changedNames.includes(path) || files.some((file) => file.endsWith(`/${path}`)),
+          changedNames.includes(path) || files.some((file) => `/${file}`.endsWith(`/${path}`)),
       );
   const failedEdits = steps.flatMap((step, at) =>
     step.act === 'edit' && step.name && staysFailed(step, at) ? [step.name] : [],
