@@ -8,9 +8,8 @@ import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
-import { isWorkedIn } from './own-output.ts';
+import { isOwnWriting, isWorkedIn } from './own-output.ts';
 import { writtenBeside } from './person-runs.ts';
-import { isOwnWriting } from './tables-read.ts';
 
 /** Each takes a moment, and nobody reads more on one card. */
 const READ_MAX = 10;

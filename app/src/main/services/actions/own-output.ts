@@ -12,7 +12,7 @@ import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind 
 import { leftAs } from './agents-left.ts';
 import type { FileAccess, OwnFiles } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
-import { noteOwnWrite } from './own-files.ts';
+import { isOwnFile, noteOwnWrite } from './own-files.ts';
 
 const FILES = 10_000;
 
@@ -65,6 +65,12 @@ export function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] 
   const made = [...byCommand.map(([path]) => path), ...readMap.ownChanges().created()].filter(isProgram);
   return made.map((path) => basename(path));
 }
+
+/** A program of the person writes as they want it, and in its own new files the agent is free. */
+export const isOwnWriting = (
+  turn: OfTurn & Pick<FileAccess, 'made'>,
+  { path, outputKind }: CopyChange,
+): boolean => (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
 
 /**
  * A script deletes a file of the person, and the agent may have written it for that in this answer, or a line of

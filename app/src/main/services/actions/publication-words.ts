@@ -7,8 +7,7 @@ import { isTooLong, MADE_MAX_BYTES } from '../files/index.ts';
 import type { Hold } from './file-change.ts';
 import type { FileTurn } from './file-turn.ts';
 import type { CopyChange } from './manifest.ts';
-import { isWorkedIn } from './own-output.ts';
-import { isOwnWriting } from './tables-read.ts';
+import { isOwnWriting, isWorkedIn } from './own-output.ts';
 
 const NOTHING_APPLIED = 'nothing that the command changed was applied';
 const SAID_NO =

@@ -33,6 +33,7 @@ import {
   deletesByOwnProgram,
   isAddition,
   isBuild,
+  isOwnWriting,
   isTheirs,
   isWorkedIn,
   keepsOldOf,
@@ -49,7 +50,7 @@ import {
   wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
-import { isOwnWriting, withTablesRead } from './tables-read.ts';
+import { withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */

@@ -23,7 +23,7 @@ import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile } from './own-files.ts';
-import { ownPrograms } from './own-output.ts';
+import { isOwnWriting } from './own-output.ts';
 
 /** The form of its values shows in the first rows of a table. */
 const READ_BYTES = 1_000_000;
@@ -39,10 +39,6 @@ function headOf(path: string): Buffer {
   const head = disk().head(path, READ_BYTES);
   return head.length < READ_BYTES ? head : head.subarray(0, head.lastIndexOf('\n') + 1);
 }
-
-/** A program of the person writes as they want it, and in its own new files the agent is free. */
-export const isOwnWriting = (turn: FileTurn, { path, outputKind }: CopyChange): boolean =>
-  (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
 
 /** An old state that was kept comes back as it was: the command has written nothing of it. */
 export async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
@@ -66,30 +62,43 @@ interface Spoiled {
   readonly cells?: readonly string[];
 }
 
+/** `before`: as the answer has found it. Missing where a program of the person has written the text. */
+function spoiledInLetter(path: string, old: Buffer, now: Buffer, before?: string): Spoiled {
+  const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
+  const words = before && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
+  return { forms: misread(old, now), ...(words.length > 0 && { cells: words }) };
+}
+
+/** Only of an agent's own writing all cells are compared. */
+async function spoiledInTable(
+  { path, made }: CopyChange,
+  old: Buffer,
+  now: Buffer,
+  before?: string,
+): Promise<Spoiled> {
+  const { forms, cells } = changedTable(old, now);
+  if (!before) return { forms };
+  const size = Math.max(disk().stat(before)?.size ?? 0, made?.size ?? 0);
+  if (!made || size <= READ_BYTES)
+    return { forms, cells: before === path ? cells : changedTable(headOf(before), now).cells };
+  const inLong = size > COMPARED_MAX_BYTES ? undefined : await changedInLongTable(before, made.at);
+  return { forms, ...(inLong && { cells: inLong }) };
+}
+
 async function spoiledIn(turn: FileTurn, change: CopyChange): Promise<Spoiled> {
   const { path, content, made, isLonger } = change;
   const text = Buffer.from(content ?? '');
   const isOwn = isOwnWriting(turn, change);
-  if (isLonger && isOwn) {
+  if (isLonger && !isOwn) return {};
+  if (isLonger) {
     const states = [readFileSync(path), made ? readFileSync(made.at) : text] as const;
     return { forms: unfitRows(...states), ...(isTable(path) && { cells: unfitCellsAtEnd(...states) }) };
   }
-  if (isLonger) return {};
   const [old, now] = [headOf(path), made ? headOf(made.at) : text];
-  const before = asFound(turn, path);
-  if (!isTable(path) && !(/\.txt$/i.test(path) && hasColumns(old))) {
-    const linesOf = (letter: Buffer) => typedText(path, readableText(letter)).split('\n');
-    const words = isOwn && LETTER.test(path) ? otherWords(linesOf(headOf(before)), linesOf(now)) : [];
-    return { forms: misread(old, now), ...(words.length > 0 && { cells: words }) };
-  }
-  const { forms, cells } = changedTable(old, now);
-  if (!isOwn) return { forms };
-  const size = Math.max(disk().stat(before)?.size ?? 0, made?.size ?? 0);
-  if (made && size > READ_BYTES) {
-    const inLong = size > COMPARED_MAX_BYTES ? undefined : await changedInLongTable(before, made.at);
-    return { forms, ...(inLong && { cells: inLong }) };
-  }
-  return { forms, cells: before === path ? cells : changedTable(headOf(before), now).cells };
+  const before = isOwn ? asFound(turn, path) : undefined;
+  // Excel's "Unicode text" is a table, too.
+  const isOfRows = isTable(path) || (/\.txt$/i.test(path) && hasColumns(old));
+  return isOfRows ? spoiledInTable(change, old, now, before) : spoiledInLetter(path, old, now, before);
 }
 
 export async function withTablesRead(turn: FileTurn, changes: readonly CopyChange[]): Promise<CopyChange[]> {
