@@ -71,6 +71,7 @@ export function openCards(): ReturnType<typeof openPage> {
   Object.assign(window.sundrel, {
     sendPermReply: (...args: Parameters<typeof permReply>) => replies.push(permReply(...args)),
     sayBeside: (_: string, words: string) => besides.push(words),
+    resolveFile: async () => ({ ok: false, reason: 'notFound' }),
   });
   return page;
 }

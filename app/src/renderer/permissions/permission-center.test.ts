@@ -72,6 +72,19 @@ test('a file that a result names opens from its card, and none where a press cho
   expect(links.map(({ title }) => title)).toEqual(['charts/sales.svg', 'reports/fees.png']);
 });
 
+test('a file in a folder whose name has a blank is a link with its whole name', async () => {
+  const resolveFile = async () => ({ ok: true, path: '/p/Family history/Names.csv', moved: true });
+  Object.assign(window, { sundrel: { ...window.sundrel, resolveFile } });
+  const parts = [{ look: 'prose', values: ['See Family history/Names.csv, please.'] }] as const;
+  ask('', { kind: 'question', parts, checklist: [{ id: 'a', label: 'It is whole' }] });
+  const link = one('.perm-card .md-file');
+  await vi.waitFor(() => expect(link.textContent).toBe('Family history/Names.csv'));
+  expect([link.title, textOf('.perm-value')]).toEqual([
+    'Family history/Names.csv',
+    'See Family history/Names.csv, please.',
+  ]);
+});
+
 test('a second Enter neither sends the draft nor answers the next card, and a letter goes on with the draft', () => {
   const input = one<HTMLTextAreaElement>('.agent-col[data-instance-id="claude-1"] .input');
   const type = (key: string) =>

@@ -35,6 +35,7 @@ import { saidToStep } from './said-to-step.ts';
 import { buttonSaid, subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
 import { forgetUnclear, keepUnclear, saidBeside } from './unclear-words.ts';
+import { takeWholeNames } from './whole-names.ts';
 
 const ANSWERED_KEPT = 20;
 const CLOSED_TOASTS: { readonly [reason in CardClosed['reason']]?: string } = {
@@ -110,6 +111,7 @@ function renderPermCard(instanceId: string): void {
       begunBefore.set(card, new Map(windows.map((each) => [each, draftIn(each)])));
       col?.querySelector('.composer-row')?.prepend(card);
       uncoverWhenShown(card);
+      void takeWholeNames(card);
     }
     syncTabBusy(instanceId);
     keepUnsent();
