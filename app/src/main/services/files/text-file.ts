@@ -100,6 +100,10 @@ const wholeLines = (head: Buffer): Buffer => head.subarray(0, head.lastIndexOf('
 
 const countOf = (text: string, signs: RegExp) => text.match(signs)?.length ?? 0;
 
+/** In these bytes. */
+const UTF8_SIGN = /[\xc2-\xf4][\x80-\xbf]/;
+const RUSSIAN_WORD = /[\xc0-\xff]{3}/;
+
 /**
  * An export of an office program is often no UTF-8. Its diff, and a list that a script has added to, hold lines of both
  * kinds. Outside ASCII, Russian letters stand in whole words, and those of Western languages one by one.
@@ -109,11 +113,13 @@ export function readableText(bytes: Buffer): string {
   const utf16 = utf16Of(bytes);
   // The last sign of a text's beginning may be cut.
   if (utf16) return new TextDecoder(utf16).decode(bytes, { stream: true });
-  const lines = bytes.toString('latin1').split(/(?<=\n)/);
-  const texts = lines.map((line) => utf8Line(Buffer.from(line, 'latin1')));
-  const isRussian = lines.some((line, at) => texts[at] === undefined && /[\xc0-\xff]{3}/.test(line));
-  const decoder = new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252');
+  const decoderOf = (isRussian: boolean) => new TextDecoder(isRussian ? 'windows-1251' : 'windows-1252');
+  const text = bytes.toString('latin1');
   // Without `stream` Node 20 reads Windows-1252 as Latin-1, which has neither the euro sign nor dashes.
+  if (!UTF8_SIGN.test(text)) return decoderOf(RUSSIAN_WORD.test(text)).decode(bytes, { stream: true });
+  const lines = text.split(/(?<=\n)/);
+  const texts = lines.map((line) => utf8Line(Buffer.from(line, 'latin1')));
+  const decoder = decoderOf(lines.some((line, at) => texts[at] === undefined && RUSSIAN_WORD.test(line)));
   const decoded = (line: string) => decoder.decode(Buffer.from(line, 'latin1'), { stream: true });
   return lines.map((line, at) => texts[at] ?? decoded(line)).join('');
 }
