@@ -5,7 +5,7 @@ import { t } from '../../core/i18n.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { MadeFile } from '../evidence/runs/native-run-check.ts';
-import { losingLines } from '../files/index.ts';
+import { losingLines, signedLines } from '../files/index.ts';
 
 export type Length = Pick<MadeFile, 'size' | 'lines' | 'before'>;
 export const lengthOf = (text: string): Length => ({
@@ -57,11 +57,8 @@ export function madeInWords(made: MadeFile, marks: readonly string[], inside = m
   const come = linesOf(inside?.come);
   const { more = 0 } = inside ?? {};
   const go = more > 0 ? linesOf(inside?.go) : losingLines(linesOf(inside?.go), come);
-  const rows = [
-    ...go.map((row) => `− ${row}`),
-    ...come.map((row) => (made.before ? `+ ${row}` : row)),
-    ...moreLines(inside),
-  ].map(inPersonsWords);
+  const signs = ['− ', made.before ? '+ ' : ''] as const;
+  const rows = [...signedLines(go, come, signs), ...moreLines(inside)].map(inPersonsWords);
   const unseen = made.replacesTheirs ? t('main.perm.unseen') : '';
   const stay = made.before && go.length === 0 ? t('main.perm.wordsStay') : '';
   const word = inside ? stay : unseen;

@@ -5,10 +5,10 @@ import { t } from '../../core/i18n.ts';
 import { ownTemp, removeFolder } from '../../core/own-temp.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { inPersonsWords, moreLines } from '../actions/made-in-words.ts';
-import { documentChange, documentLines, isOfficeKind } from '../files/index.ts';
+import { documentChange, documentLines, isOfficeKind, signedLines } from '../files/index.ts';
 import { runGit } from './run-git.ts';
 
-const signed = (sign: string, lines: string): string => inPersonsWords(lines).replace(/^(?=.)/gm, sign);
+const linesOf = (text: string): string[] => text.split('\n').filter(Boolean);
 
 const BINARY = /^Binary files (.*) differ$/gm;
 const DOCUMENTS = /\.(?:(?:doc|ppt|xls)[mx]|pdf|od[tsp])"?(?: and |$)/i;
@@ -38,9 +38,8 @@ export async function documentDiff(root: string, names: readonly string[]): Prom
     await runGit(['checkout-index', `--prefix=${folder}/`, '--', old], root, index);
     const rows = await rowsBetween(join(folder, old), join(root, now));
     if (!rows) return '';
-    return (
-      signed('-', rows.go) + signed('+', rows.come) + moreLines(rows).join('') || t('main.perm.wordsStay')
-    );
+    const lines = signedLines(linesOf(rows.go), linesOf(rows.come), ['-', '+']);
+    return [...lines.map(inPersonsWords), ...moreLines(rows)].join('\n') || t('main.perm.wordsStay');
   } finally {
     await removeFolder(folder);
   }

@@ -98,3 +98,22 @@ export function losingLines(go: readonly string[], come: readonly string[]): str
     return at < 0;
   });
 }
+
+const nameOf = (row: string): string | undefined =>
+  row.includes('\t') ? row.split('\t').find((cell) => cell.trim()) : undefined;
+
+/** For a person: of a table each new row stands below the old one with the same name, and not below all that go. */
+export function signedLines(
+  go: readonly string[],
+  come: readonly string[],
+  [minus, plus]: readonly [string, string],
+): string[] {
+  const left = [...come];
+  const takeNamesake = (row: string): string[] => {
+    const name = nameOf(row);
+    const at = name === undefined ? -1 : left.findIndex((other) => nameOf(other) === name);
+    return at < 0 ? [] : left.splice(at, 1);
+  };
+  const told = go.flatMap((row) => [minus + row, ...takeNamesake(row).map((other) => plus + other)]);
+  return [...told, ...left.map((row) => plus + row)];
+}
