@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { changedInSheets, changedInTables, changedTable } from './changed-tables.ts';
+import { changedCells, changedInSheets, changedInTables } from './changed-tables.ts';
 import { changeOf } from './document-change.ts';
-
-const changedCells = (old: Buffer, now: Buffer) => changedTable(old, now).cells;
 
 const LIST =
   'Nr;Name;Preis;Seit\n001;Zoë;10,00;11.01.2027\n002;Siân;47,50;13.01.2027\n003;Ada;9,95;08.02.2027\n';

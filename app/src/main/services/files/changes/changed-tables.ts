@@ -5,7 +5,7 @@ import { NAMES } from '../documents/named-cells.ts';
 import { readableText } from '../text-file.ts';
 import { without } from './changed-words.ts';
 import { newForms } from './new-forms.ts';
-import { cellsInWords, type Rows, tableChange } from './table-change.ts';
+import { cellsInWords, type Rows, type TableChange, tableChange } from './table-change.ts';
 import { cellsOf, headAt, partedBy } from './table-text.ts';
 
 type Sheets = NonNullable<DocumentRead['cells']>;
@@ -32,12 +32,20 @@ function* pieces(old: Lines, now: Lines): Generator<[Rows, Rows]> {
     yield [go.slice(at, at + SLICE_ROWS).map(old.cellsIn), come.slice(at, at + SLICE_ROWS).map(now.cellsIn)];
 }
 
-/** Of two states of a table that is a text: which of its old cells are others, and which of these only in another form. */
-export function changedTable(...tables: readonly [before: Buffer, after: Buffer]) {
+function changeOfText(...tables: readonly [before: Buffer, after: Buffer]): TableChange {
   const [old, now] = tables.map(linesOf) as [Lines, Lines];
   const change = tableChange([old.names, now.names], pieces(old, now));
-  const counts = [old.lines.length, now.lines.length] as const;
-  return { cells: cellsInWords({ ...change, counts }), forms: newForms(tables, change) };
+  return { ...change, counts: [old.lines.length, now.lines.length] };
+}
+
+/** Of two states of a table that is a text: which of its old cells are others. */
+export const changedCells = (before: Buffer, after: Buffer): string[] =>
+  cellsInWords(changeOfText(before, after));
+
+/** The same, and which of these have only another form. */
+export function changedTable(...tables: readonly [before: Buffer, after: Buffer]) {
+  const change = changeOfText(...tables);
+  return { cells: cellsInWords(change), forms: newForms(tables, change) };
 }
 
 /** The tables of a letter: each row is a line, its cells parted by tabs. */

@@ -2,7 +2,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { warn } from '../../../core/log.ts';
 import { sliceUnicodeChunk } from '../../../core/text.ts';
-import { changedTable } from '../changes/changed-tables.ts';
+import { changedCells } from '../changes/changed-tables.ts';
 import { changeOf } from '../changes/document-change.ts';
 import { handWork } from '../changes/hand-edits.ts';
 import { shortPictures } from '../short-pictures.ts';
@@ -40,7 +40,7 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
   const isForHands = hands !== undefined;
   try {
     if (ext === '.csv') {
-      const { cells } = changedTable(readFileSync(oldPath), readFileSync(fp));
+      const cells = changedCells(readFileSync(oldPath), readFileSync(fp));
       return { ok: true, text: '', change: { lost: { things: [], looks: [] }, cells } };
     }
     const paths = [hands?.base ?? '', hands?.last ?? '', oldPath, fp].filter(Boolean);
