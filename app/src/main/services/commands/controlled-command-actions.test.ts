@@ -471,6 +471,9 @@ test('a script in an old encoding stays as it is, and the agent hears how to wri
   expect(await run('sh', '-c', toUtf8)).toMatchObject({
     value: { doorWord: expect.stringContaining('write anew in UTF-8 with varnolt_file_create') },
   });
+  expect(await run('sed', '-i', 's/print/show/', 'old.py')).toMatchObject({
+    value: { files: [expect.stringContaining('write it anew in UTF-8 with varnolt_file_create')] },
+  });
   expect(readFileSync(at('old.py'), 'latin1')).toBe('print("Köln")\n');
 });
 

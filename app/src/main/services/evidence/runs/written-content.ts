@@ -100,9 +100,13 @@ export const lengthOf = async (bytes: Buffer, isText: boolean) => ({
   ...(isText && { lines: await linesIn(withPlainSigns(bytes)) }),
 });
 
+/** No command changes a script that Windows has saved so. */
+const OLD_ENCODING =
+  'no UTF-8 text: write it anew in UTF-8 with varnolt_file_create, after an old one is moved into a folder `archive` with varnolt_file_move';
+
 export function textIn(path: string, size: number): string | Unfit {
   if (size > textMaxBytes(path)) return { why: `over ${textMaxBytes(path) / 1024} KiB` };
   const bytes = readPlainFile(path);
-  if (!isText(bytes)) return { why: 'no UTF-8 text' };
+  if (!isText(bytes)) return { why: bytes.includes(0) ? 'no UTF-8 text' : OLD_ENCODING };
   return holdsKey(bytes) ? { why: 'holds a key' } : bytes.toString();
 }
