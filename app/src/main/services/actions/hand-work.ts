@@ -184,10 +184,9 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const first = firstState(run, change, isRun);
   const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
-  const before = statesBefore(mine ?? '', {
-    ...{ state, last },
-    base: isRun ? base : (notesOf(path).base ?? base),
-  });
+  const { base: latest = state } = isRun ? {} : notesOf(path);
+  // What the answer found there may be the person's own, and counts as a program's only from the next one on.
+  const before = statesBefore(mine ?? '', { state, last, base: latest === state ? base : latest });
   const isAsLeft = state === (isRun ? base : last);
   // "Discard changes" may have brought back what an agent had left before.
   const isOlder = was === 'OUTPUT' && (!before.base || ![base, states[0]].includes(state));

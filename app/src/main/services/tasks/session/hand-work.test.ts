@@ -355,6 +355,23 @@ test('within one answer an agent may try what it likes: only the person’s word
   expect(await answer(addNora, MAKE, MAKE)).toEqual({ heard: [undefined, gone, undefined], ...told });
 });
 
+test('that a letter has lost their words the person reads below the answer also where a second order has touched it since', async () => {
+  const chat = openChat('auto');
+  const saved = (note: string) => letter(['Report', 'Three pianos', note]);
+  const theirs = await byHand('report.docx', await saved('!Note: The heating is on. Put out water.'));
+  writeFileSync(chat.at('report.docx'), theirs);
+  writeFileSync(chat.at('next'), await saved('Note:'));
+  writeFileSync(chat.at('noted'), await saved('Note: The heating is on.'));
+  writeFileSync(chat.at('bold'), await saved('!Note: The heating is on.'));
+  writeFileSync(chat.at('make.sh'), 'cat next > report.docx\n');
+  const turn = chat.startTurn('Make the report again.', { commandTools: true });
+  for (const line of ['sh make.sh && cat noted > report.docx', 'cat bold > report.docx'])
+    await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  const send = vi.fn(() => true);
+  turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+  expect(JSON.stringify(send.mock.calls)).toContain('replaced: ');
+});
+
 test('where the answer is stopped the person reads at once what their file lacks, and its agent with the next message', async () => {
   const chat = openChat('auto');
   const write = (...lines: string[]) => writeFileSync(chat.at('menu.md'), lines.join('\n'));
