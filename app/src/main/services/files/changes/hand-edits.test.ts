@@ -136,6 +136,26 @@ test.each<[string, string, string, string]>([
   expect(workIn('list.csv', LIST, mine, next)).toBe(told);
 });
 
+const CASH = 'day,what,sum,note\n2027-01-02,Rent,40,\n2027-01-02,Bread,5,\n2027-01-03,Bread,7,\n';
+const [NOTED, WITHOUT] = [CASH.replace('40,', '40,paid'), CASH.replace(/.*Bread,5.*\n/, '')];
+test.each<[string, string, string, string]>([
+  [
+    'a row is taken out, and the next one has another one of that day',
+    WITHOUT,
+    `${WITHOUT}2027-01-02,Fuel,5,\n`,
+    KEPT,
+  ],
+  ['a row is taken out, and is back', WITHOUT, CASH, 'taken out: 2027-01-02 Bread · 2027-01-02 Bread: 5'],
+  [
+    'the next one has the note beside another row of that day',
+    NOTED,
+    CASH.replace('5,', '5,paid'),
+    '2027-01-02 Rent: paid',
+  ],
+])('in a list by date: %s', (_, mine, next, told) => {
+  expect(workIn('cash.csv', CASH, mine, next)).toBe(told);
+});
+
 test('of a list that Excel has saved only the typed word counts, and none of the forms that it has changed', () => {
   const list = (day: number) =>
     `name;phone;amount;day;share;isIn\nAda;0512440;12,50;2027-01-0${day};0.428571428571428;TRUE\nBen;0512441;25,00;2027-02-0${day};0.5;FALSE\n`;

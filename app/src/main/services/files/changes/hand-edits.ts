@@ -4,7 +4,7 @@
 import type { DocumentRead } from '../documents/document-read.ts';
 import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
-import { meaningOf } from './table-text.ts';
+import { isDay, meaningOf } from './table-text.ts';
 
 export interface HandEdit {
   /** Of words that look so, such as `Colour:FFFF00`, or of how a page is laid out. Missing for what is written there. */
@@ -70,7 +70,14 @@ const AUTHOR = /^\(?(Comment(?: on \w+)?)(?: by [^:]*)?:\)? /;
 /** An office program writes fewer digits of a share than a script. */
 const SHARE = /^-?\d+\.\d{9,}$/;
 
+/** Between the day and what stands beside it, where both are the name of a row. */
+const BESIDE = '\u2003';
+
+/** In a list by date there are several rows for one day. */
+const withName = (line: string): string => (isDay(firstOf(line)) ? line.replace('\t', BESIDE) : line);
+
 function plainCell(cell: string): string {
+  if (cell.includes(BESIDE)) return cell.split(BESIDE).map(plainCell).join(BESIDE);
   // LibreOffice saves a truth as a formula.
   const text = cell.replace(/^=(TRUE|FALSE)\(\)$/, '$1');
   const meaning = meaningOf(SHARE.test(text) ? String(Number(Number(text).toPrecision(9))) : text);
@@ -102,7 +109,7 @@ function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): Sta
     return '';
   });
   const lines = [...words.split('\n'), ...comments]
-    .map((line) => line.replace(AUTHOR, '$1: '))
+    .map((line) => withName(line.replace(AUTHOR, '$1: ')))
     // Whoever adds a sentence to a paragraph leaves the rest of it.
     .flatMap((line) => (line.includes('\t') ? line : line.split(/(?<=[.!?])\s+/)))
     .filter((line) => line.trim());
@@ -218,7 +225,7 @@ function inWords(edits: readonly HandEdit[]): string {
     const [kind = ''] = (look === LAYOUT ? text : look).split(':');
     const name = (isGone ? 'taken out: ' : '') + (kind && `(${kind}:) `);
     const shown = look === LAYOUT ? text.slice(kind.length + 1) : text;
-    kinds.set(name, [...(kinds.get(name) ?? []), shown.replace('\t', ': ').trim()]);
+    kinds.set(name, [...(kinds.get(name) ?? []), shown.replace('\t', ': ').replace(BESIDE, ' ').trim()]);
   }
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }

@@ -3,6 +3,7 @@ import { readableText } from '../text-file.ts';
 
 export const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
 const DAY = /^(\d{1,4})[-./](\d{1,2})[-./](\d{1,4})(?:[ T]00:00(?::00)?)?$/;
+export const isDay = (cell: string): boolean => DAY.test(cell);
 const SIGNS = ['\t', ';', '|', ','];
 
 /** "1 240", "1'240.50" and "1.240,50", but "1.240" may be little more than one. */
