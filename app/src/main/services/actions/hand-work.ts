@@ -149,7 +149,8 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (!made) return isRun ? { isThere: false, isKept: true, isRun, edits: [] } : undefined;
   if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
-  const isOnlyChanged = hasSameWriter(mine, made.at) || (!isRun && /\.(?:xls[mx]|ods)$/i.test(path));
+  const isOnlyChanged =
+    mine === path && (hasSameWriter(mine, made.at) || (!isRun && /\.(?:xls[mx]|ods)$/i.test(path)));
   if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);
@@ -185,8 +186,12 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
   const { base: latest = state } = isRun ? {} : notesOf(path);
-  // What the answer found there may be the person's own, and counts as a program's only from the next one on.
-  const before = statesBefore(mine ?? '', { state, last, base: latest === state ? base : latest });
+  // What the answer found there may be the person's own, and counts as a program's only from the next one on. Where nobody knows
+  // how a program had left it, what this answer's run has written is newer than their work.
+  const before = statesBefore(mine ?? '', {
+    ...{ state, last },
+    base: latest === state || !base ? base : latest,
+  });
   const isAsLeft = state === (isRun ? base : last);
   // "Discard changes" may have brought back what an agent had left before.
   const isOlder = was === 'OUTPUT' && (!before.base || ![base, states[0]].includes(state));

@@ -193,6 +193,24 @@ test('of a letter whose past nobody knows it is told that another program writes
   expect(await run('Python', 'Dear Bo', 'Stay at home.')).toBeUndefined();
 });
 
+test('of a list whose past nobody knows nothing stands below the answer once its agent has put all of it back', async () => {
+  const { answer, at } = projectWith('stones.xlsx');
+  const list = async (name: string, program: string, ...rows: string[]) => {
+    const book = new Workbook();
+    book.addWorksheet('Stones').addRows([['Grave', 'Result', 'done'], ...rows.map((row) => row.split(' '))]);
+    const bytes = new Uint8Array(await book.xlsx.writeBuffer());
+    writeFileSync(at(name), await savedIn(program, bytes));
+  };
+  const below = async (...rows: string[]) => {
+    await list('stones.xlsx', 'LibreOffice', 'N3 loose written', 'M7 loose', 'A1 firm');
+    await list('next', 'Python', 'B2 loose', 'N3 loose', 'M7 loose');
+    await list('mended', 'Python', ...rows);
+    return (await answer(MAKE, 'cat mended > stones.xlsx')).below;
+  };
+  expect(await below('B2 loose', 'N3 loose written', 'M7 loose', 'A1 firm')).not.toContain('stones.xlsx');
+  expect(await below('B2 loose', 'N3 loose', 'M7 loose', 'A1 firm')).toContain('stones.xlsx');
+});
+
 test('of the person’s own letter that an agent’s own line writes anew it hears which words are missing', async () => {
   const { save, hear } = projectWith('letter.docx');
   await save('letter.docx', 'LibreOffice', 'Dear Ada', 'Ring Bo first.');
