@@ -132,7 +132,7 @@ test.each([
   ['cat a.md', ''],
   ["cat >> a.md <<'E'\nx\nE\ncat '> a' 2>/dev/null 2>&1", 'Step by step: write a file → read a file'],
   ['go test ./...', ''],
-  ['cd app && time go test ./...', 'Step by step: go to the folder “app” → go test'],
+  ['cd app && \\\n time go test ./...', 'Step by step: go to the folder “app” → go test'],
   ["bash <<EOF\nrm x # it's old\nEOF\nls", 'Step by step: bash → delete files or folders → list files'],
   ['find . -name a -delete', 'Delete files or folders'],
   ['jq .key data.json', 'Pick data out of JSON'],

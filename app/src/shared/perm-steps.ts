@@ -136,6 +136,8 @@ export function permStepSplit(text: string): string[] {
     const found = PERM_STEP_PIECE.exec(text);
     const piece = found?.[0] ?? text.charAt(at);
     at += piece.length;
+    // The line goes on in the next one.
+    if (piece === '\\\n') continue;
     if (piece === '#' && mayBeginWord) {
       at = lineEnd(text, at);
       continue;
