@@ -93,9 +93,9 @@ export const setWriteProgress = (turn: FeedTurn, current: number, total: number)
     _act: { kind: 'other', name: '', label: t('live.write.progress', { current, total }) },
   });
 
-/** What a long command has printed last says how far it is. */
+/** What a long command has printed last says how far it is; an empty line, that it prints no more. */
 export const setPrinted = (turn: FeedTurn, line: string): void =>
-  change(turn, { _readProg: null, _act: { kind: 'other', name: '', label: line } });
+  change(turn, { _readProg: null, _act: { kind: line ? 'other' : 'cmd', name: '', label: line } });
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder']);
 

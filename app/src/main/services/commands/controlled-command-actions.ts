@@ -333,11 +333,16 @@ async function runIn(
   } catch {
     return copy.pending('TASK_WORKCOPY_NOT_SHOWN');
   }
+  let hasTold = false;
   const onPrinted = (line: string) => {
     const said = readRunCodes(line).stderr.trim();
-    if (said) tellPrinted?.(said);
+    if (!said) return;
+    hasTold = true;
+    tellPrinted?.(said);
   };
   const ended = copy.earlier ?? withRuns(copy.input, await lease.dispatch(onPrinted));
+  // The cards for its files may wait for long.
+  if (hasTold) tellPrinted?.('');
   // The output comes last: only the end is looked at, and warnings may be long.
   const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
   const hidesFailure =
