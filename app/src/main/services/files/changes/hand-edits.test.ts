@@ -156,6 +156,17 @@ test.each<[string, string, string, string]>([
   expect(workIn('cash.csv', CASH, mine, next)).toBe(told);
 });
 
+test.each([
+  ['with other names', 'North,Ott,40,\nNorth,May,35,\nSouth,Bo,20,\n'],
+  ['with other figures', 'North,12,40,\nNorth,9,35,\nSouth,7,20,\n'],
+  ['with a note that stays beside a new figure', 'North,12,40,paid\nNorth,9,35,\nSouth,7,20,\n'],
+])('in a list by shop %s a row may go and another one come', (_, rows) => {
+  const list = `shop,of,sum,note\n${rows}`;
+  const mine = list.replace(/.*35.*\n/, '');
+  const next = `${mine.replace('12', '15')}North,1,5,\n`;
+  expect(workIn('shops.csv', list.replace('paid', ''), mine, next)).toBe(KEPT);
+});
+
 test('of a list that Excel has saved only the typed word counts, and none of the forms that it has changed', () => {
   const list = (day: number) =>
     `name;phone;amount;day;share;isIn\nAda;0512440;12,50;2027-01-0${day};0.428571428571428;TRUE\nBen;0512441;25,00;2027-02-0${day};0.5;FALSE\n`;

@@ -70,11 +70,8 @@ const AUTHOR = /^\(?(Comment(?: on \w+)?)(?: by [^:]*)?:\)? /;
 /** An office program writes fewer digits of a share than a script. */
 const SHARE = /^-?\d+\.\d{9,}$/;
 
-/** Between the day and what stands beside it, where both are the name of a row. */
+/** Between the first two cells of a row, where only both together name it. */
 const BESIDE = '\u2003';
-
-/** In a list by date there are several rows for one day. */
-const withName = (line: string): string => (isDay(firstOf(line)) ? line.replace('\t', BESIDE) : line);
 
 function plainCell(cell: string): string {
   if (cell.includes(BESIDE)) return cell.split(BESIDE).map(plainCell).join(BESIDE);
@@ -102,7 +99,29 @@ const plain = (text: string): string =>
 
 const keyOf = ({ look = '', text }: Unit): string => `${look}\n${plain(text)}`;
 
-function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): State {
+/**
+ * Several rows of a list may begin with the same day or shop. Then the second cell names them, too, if the program has put words
+ * into that column: a figure may be another one at its next run, and a note is somebody's. Else only their other cells count.
+ */
+function nameReader(base: DocumentRead, states: Iterable<DocumentRead>): (row: string) => string {
+  const rowsIn = ({ text }: DocumentRead) => text.split('\n').filter((line) => line.includes('\t'));
+  const rows = rowsIn(base);
+  const worded = rows.filter((row) => /^[^\t]*\t[^=\t]*\p{L}{2}/u.test(row));
+  const end = worded.length * 10 < rows.length * 9 ? `${BESIDE}\t` : BESIDE;
+  const shared = new Set<string>();
+  for (const state of states) {
+    const names = new Set<string>();
+    for (const name of rowsIn(state).map((row) => plain(firstOf(row))))
+      (names.has(name) ? shared : names).add(name);
+  }
+  const isShared = (name: string) => isDay(name) || shared.has(plain(name));
+  return (row) => (isShared(firstOf(row)) ? row.replace('\t', end) : row);
+}
+
+function stateOf(
+  { text, looks, ofSheets = {}, widths = {} }: DocumentRead,
+  withName: (row: string) => string,
+): State {
   const comments: string[] = [];
   const words = text.replace(COMMENT, (_, comment: string) => {
     comments.push(comment);
@@ -131,7 +150,10 @@ function stateOf({ text, looks, ofSheets = {}, widths = {} }: DocumentRead): Sta
 function keysAt({ look, line, key }: Piece): string[] {
   if (look) return line.split(/\s+/).map((text) => text && keyOf({ look, text }));
   const [first = '', ...cells] = key.split('\t');
-  return [first.trim() && first, ...cells.map((cell) => cell && `${first}\t${cell}`)];
+  return [
+    first.trim() && !first.endsWith(BESIDE) ? first : '',
+    ...cells.map((cell) => cell && `${first}\t${cell}`),
+  ];
 }
 
 function unitAt({ look, line }: Piece, at: number): Unit {
@@ -225,7 +247,13 @@ function inWords(edits: readonly HandEdit[]): string {
     const [kind = ''] = (look === LAYOUT ? text : look).split(':');
     const name = (isGone ? 'taken out: ' : '') + (kind && `(${kind}:) `);
     const shown = look === LAYOUT ? text.slice(kind.length + 1) : text;
-    kinds.set(name, [...(kinds.get(name) ?? []), shown.replace('\t', ': ').replace(BESIDE, ' ').trim()]);
+    kinds.set(name, [
+      ...(kinds.get(name) ?? []),
+      shown
+        .replace(/\u2003?\t/, ': ')
+        .replace(BESIDE, ' ')
+        .trim(),
+    ]);
   }
   return [...kinds].map(([name, texts]) => (name + inShort(texts.filter(Boolean))).trim()).join('; ');
 }
@@ -325,12 +353,10 @@ export function handWork(
   earlier: readonly HandEdit[] = [],
   isRun = true,
 ): HandWork {
-  const known = new Map<DocumentRead, State>();
-  const stateIn = (read = EMPTY): State => {
-    const state = known.get(read) ?? stateOf(read);
-    known.set(read, state);
-    return state;
-  };
+  const read = new Set([base, last, mine, next].map((state = EMPTY) => state));
+  const withName = nameReader(base ?? mine, read);
+  const known = new Map(Array.from(read, (each) => [each, stateOf(each, withName)]));
+  const stateIn = (state = EMPTY) => known.get(state) as State;
   const [program, left, now, then] = [stateIn(base), stateIn(last), stateIn(mine), stateIn(next)];
   const states = { base: program, last: left, mine: now, next: then };
   // All of a long list may be theirs: what the next state has, too, isn't missed.
