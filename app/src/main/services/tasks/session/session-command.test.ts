@@ -633,6 +633,20 @@ test('a plan that names the folder of a build brings all of it, without a card f
   expect([built(), person.cards.length]).toEqual([NEW_BUILD, 2]);
 });
 
+test('of a release that git ignores the checksums come without a further card, too', async () => {
+  const { make, at, propose, person } = openShop('ask', 'Build the release.');
+  writeFileSync(at('.gitignore'), 'release/\n');
+  const release = 'mkdir -p release; cp Makefile release/shop.txt; cksum Makefile > release/shop.sha256';
+  writeFileSync(at('Makefile'), `release:\n\t${release}\n.PHONY: release\n`);
+  const operations = ['create_directory', 'create_file', 'edit_file', 'command'];
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets: ['release'] },
+    impact: impact.map((one) => ({ ...one, target: 'release' })),
+  }));
+  expect(await make('release')).toMatchObject({ ok: true });
+  expect([existsSync(at('release/shop.sha256')), person.cards.length]).toEqual([true, 2]);
+});
+
 test.each(['file_create', 'command'])(
   "an agent reads the person's text before a script that it has just made by %s writes it anew",
   async (tool) => {
