@@ -102,10 +102,13 @@ test('what may not be taken back by `git checkout` is made good once the file is
   };
   run('a', 'git checkout -- src/a.ts && git status --short', 'HELD_BY_DOOR', {});
   run('b', 'git restore src/b.ts', 'FAILED', {});
+  run('d', 'git restore --source 32e5693 letters', 'HELD_BY_DOOR', {});
   const back = { appliedNames: ['src/a.ts'] };
   expect(run('c', 'git show HEAD:./src/a.ts > src/a.ts; git status --short', 'SUCCEEDED', back)).toEqual([
     'a',
   ]);
+  const letters = { appliedNames: ['letters/1.docx', 'letters/2.docx'] };
+  expect(run('e', 'git archive 32e5693 letters | tar -x', 'SUCCEEDED', letters)).toEqual(['d']);
 });
 
 test.each<[string, End[], string[]]>([

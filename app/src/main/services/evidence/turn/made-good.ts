@@ -1,6 +1,6 @@
 // Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
 // shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
-import { basename, isAbsolute, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import {
   type ProgramCall,
@@ -100,11 +100,19 @@ function deletedBy({ program, rest }: ProgramCall, place: string): string[] {
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
 }
 
-/** `git checkout -- shop.tsx`, `git restore shop.tsx` */
+/** `git checkout -- shop.tsx`, `git restore --source 32e5693 letters` */
 function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: string): string[] {
-  const named = words.slice(words.indexOf('--') + 1).filter((word) => !isFlag(word));
+  const isSource = (at: number) => /^(?:-s|--source)$/.test(words[at - 1] ?? '');
+  const isNamed = (word: string, at: number) => at > words.indexOf('--') && !isFlag(word) && !isSource(at);
+  const named = words.filter(isNamed);
   const isRestore = command === 'restore' || (command === 'checkout' && words.includes('--'));
   return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
+}
+
+/** "old/letters/1.docx", "old/letters" and "old". */
+function withFolders(name: string): string[] {
+  const folder = dirname(name);
+  return dirname(folder) === folder ? [name] : [name, ...withFolders(folder)];
 }
 
 /** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
@@ -308,7 +316,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isAgain = (earlier: Undone) =>
     (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
   // What an agent may not take back by `git checkout` it writes there: `git show HEAD:./a.ts > a.ts`.
-  const isWritten = (path: string) => listOf(appliedNames).some((name) => path.endsWith(`/${textOf(name)}`));
+  const written = listOf(appliedNames).flatMap((name) => withFolders(textOf(name)));
+  const isWritten = (path: string) => written.some((name) => path.endsWith(`/${name}`));
   const isRestored = ({ restores }: Work) => restores.length > 0 && restores.every(isWritten);
   /**
    * Tests, checks and builds have passed wherever they pass. Anything else is done by the same line, or by the same script
