@@ -17,12 +17,13 @@ import { newChatObject } from '../state/chat-record.ts';
 import { chatsOf } from '../state/chats.ts';
 import { birthProjects, loadProjectsList, projects } from '../state/projects.ts';
 import { noteStudioChats, studioChatsOfBefore } from '../state/studio-chats.ts';
-import { chatIdOfWindow, cInst, claudeInstances, xInst } from '../state/windows.ts';
+import { chatIdOfWindow, cInst, claudeInstances, codexInstances, xInst } from '../state/windows.ts';
 import { closeWindow } from '../windows/close-window.ts';
-import { colOfInstance, feedOf, openWindowsOf } from '../windows/lookups.ts';
+import { colOfInstance, feedOf, groupOf, openWindowsOf } from '../windows/lookups.ts';
 import { openAgentWindow } from '../windows/open-window.ts';
 import { addGroup } from '../windows/screens.ts';
 import { startWindows } from '../windows/start.ts';
+import { setActiveTab } from '../windows/tabs.ts';
 import { branchClaudeChatFrom } from './branch-chat.ts';
 import { deleteAgentChat, moveChat } from './chat-actions.ts';
 import { ensureChat } from './ensure-chat.ts';
@@ -32,6 +33,10 @@ import { projectNewChatBtn } from './project-menus.ts';
 import { reopenChats, showLatestAgent } from './reopened-chats.ts';
 import { startChats } from './start.ts';
 import { openChatInWindow, startNewChatInWindow } from './window-chat.ts';
+
+const EMPTY_PAGE = `<button class="agent-toggle" data-agent="gpt"></button>
+  <button class="agent-toggle" data-agent="claude"></button><div id="projects-tree"></div>
+  <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
 
 beforeEach(() => {
   localStorage.setItem('ui:lang', 'en');
@@ -48,9 +53,7 @@ beforeEach(() => {
       onConnectionsChanged() {},
     },
   });
-  document.body.innerHTML = `<button class="agent-toggle" data-agent="gpt"></button>
-    <button class="agent-toggle" data-agent="claude"></button><div id="projects-tree"></div>
-    <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
+  document.body.innerHTML = EMPTY_PAGE;
 });
 
 test('a chat dragged from the list opens on the screen where it is dropped', async () => {
@@ -457,6 +460,33 @@ test.each([
     expect([inFront(), open, xInst('gpt-1').chat?.id]).toEqual([front, windows, told[2]?.chatId]);
   },
 );
+
+test.each([
+  ['the chat that was in front is there again, with the keyboard', 'gpt-1', false],
+  ['whoever types at once stays where they are', 'claude-1', true],
+])('after a start that opens several chats, %s', async (_what, front, types) => {
+  const startAnew = () => {
+    document.body.innerHTML = EMPTY_PAGE;
+    for (const windows of [claudeInstances, codexInstances]) windows.clear();
+    startWindows();
+  };
+  startAnew();
+  const told = ['gpt', 'claude'].map((agent, writtenAt) => {
+    const chat = newChatObject(agent, writtenAt);
+    chatsOf(agent).push(chat);
+    openChatFromProject(agent, chat);
+    return { agent, chatId: chat.id, writtenAt, isCutOff: true };
+  });
+  setActiveTab(groupOf(colOfInstance('gpt-1')), 'gpt-1');
+  writeUnsent();
+  startAnew();
+  Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told, open: [] }) });
+  const reopened = reopenChats();
+  if (types) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
+  await reopened;
+  const keyboard = document.activeElement?.closest<HTMLElement>('.agent-col')?.dataset.instanceId;
+  expect([inFront(), keyboard]).toEqual([front, front]);
+});
 
 test('after a start a chat with an open studio comes before one that opens for a bot, not before cut-off work', async () => {
   startWindows();

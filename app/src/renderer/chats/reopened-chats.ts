@@ -2,11 +2,12 @@ import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { hasSomethingToSend } from '../send/send-button.ts';
 import { isMediaAgent } from '../state/agents.ts';
+import { chatInFrontBefore } from '../state/chat-in-front.ts';
 import { byRecency, openedForAway } from '../state/chats.ts';
 import { studioChatsOfBefore } from '../state/studio-chats.ts';
 import { chatIdOfWindow } from '../state/windows.ts';
 import { behindThePerson } from '../windows/behind.ts';
-import { allGroups, focusInput, groupOf, openWindowsOf, toggleOf } from '../windows/lookups.ts';
+import { allGroups, focusInput, groupOf, openWindowsOf, toggleOf, winsInGroup } from '../windows/lookups.ts';
 import { MAX_WINDOWS_PER_AGENT, openAgentWindow } from '../windows/open-window.ts';
 import { frontOf, setActiveTab } from '../windows/tabs.ts';
 import { chatStoreInit } from './chat-loading.ts';
@@ -19,9 +20,18 @@ import { openChatInWindow } from './window-chat.ts';
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
  * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. No
  * list leads to an archived chat: its cut-off work and its studio have only this way back. The first takes the place of
- * an empty new chat in front: behind it the person would think that their work is gone.
+ * an empty new chat in front: behind it the person would think that their work is gone. The one that was in front comes
+ * before all others, or the next words would go to another agent.
  */
 export async function reopenChats(): Promise<void> {
+  const wasInFront = chatInFrontBefore();
+  // The browser's own mark of it is also set by a script that merely looks at the page.
+  let hasActed = false;
+  const noteAct = () => {
+    hasActed = true;
+  };
+  for (const act of ['pointerdown', 'keydown'])
+    window.addEventListener(act, noteAct, { capture: true, once: true });
   const answer = await sundrel()
     ?.outboxReopened?.()
     .catch(() => undefined);
@@ -44,6 +54,8 @@ export async function reopenChats(): Promise<void> {
   for (const id of withStudio.toReversed())
     for (const each of latestFirst) if (each.chat.id === id) reopen(each);
   for (const each of latestFirst) if (writtenAt.has(each.chat.id) && !each.chat.archived) reopen(each);
+  const col = wasInFront && winsInGroup(allGroups()[0]).find((each) => chatIdOfWindow(each) === wasInFront);
+  if (col && !hasActed) bringToFront(col);
 }
 
 /**
@@ -72,14 +84,18 @@ function reopen({ agent, chat }: AgentChat): void {
   if (!toggleOf(agent) || open.some((col) => chatIdOfWindow(col) === chat.id)) return;
   const front = frontOf(allGroups()[0]);
   const isFrontFree = front !== null && isUnused(front);
-  const hadKeyboard = front?.contains(document.activeElement);
   const openWindow = (on: HTMLElement | undefined) => openAgentWindow(agent, on, open.length > 0);
   const col = open.find(isUnused) ?? (open.length < MAX_WINDOWS_PER_AGENT && behindThePerson(openWindow));
   if (!col) return;
-  const { instanceId = '' } = col.dataset;
-  openChatInWindow(agent, instanceId, chat);
-  if (!isFrontFree) return;
-  setActiveTab(groupOf(col), instanceId);
+  openChatInWindow(agent, col.dataset.instanceId ?? '', chat);
+  if (isFrontFree) bringToFront(col);
+}
+
+/** The keyboard goes along. */
+function bringToFront(col: HTMLElement): void {
+  const screen = groupOf(col);
+  const hadKeyboard = frontOf(screen ?? undefined)?.contains(document.activeElement);
+  setActiveTab(screen, col.dataset.instanceId ?? '');
   if (hadKeyboard) focusInput(col);
 }
 

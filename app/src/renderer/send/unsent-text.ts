@@ -6,6 +6,7 @@ import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { storeOf } from '../chats/agent-store.ts';
 import { openProject } from '../frame/side-drawers.ts';
 import { calls } from '../state/calls/index.ts';
+import { noteChatInFront } from '../state/chat-in-front.ts';
 import { birthProjects } from '../state/projects.ts';
 import { type Attachment, chatIdOfWindow, instOf, knownInst, type Quote } from '../state/windows.ts';
 import { wordsOnCard } from '../windows/lookups.ts';
@@ -228,7 +229,7 @@ export function dropUnsent(agent: string, chatId: string): void {
   keepUnsent();
 }
 
-/** Runs at every key, and when a message has left its field. */
+/** Runs at every key, when a message has left its field, and when the tabs are drawn. */
 export function keepUnsent(): void {
   if (due) return;
   due = new AbortController();
@@ -240,6 +241,7 @@ export function keepUnsent(): void {
 export function writeUnsent(): void {
   due?.abort();
   due = undefined;
+  noteChatInFront(windows());
   const inFields = windows().flatMap((col): Unsent[] => {
     const typed = wordsIn(col) ?? NOTHING;
     const text = visits.get(col)?.spoken?.(typed.text) ?? typed.text;

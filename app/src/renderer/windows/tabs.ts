@@ -53,6 +53,7 @@ export function renderTabs(screen: HTMLElement | null): void {
   // A title that has grown may reach out of the row.
   if (!shown || before !== tabTitleFor(shown)) showActivePill(screen);
   if (wasBehind) scrollDown(feedOf(shown));
+  keepUnsent();
   calls.refreshAgentTokens();
 }
 
@@ -61,7 +62,6 @@ export function setActiveTab(screen: HTMLElement | null, instanceId: string): vo
   if (!screen) return;
   activeInGroup.set(screen, instanceId);
   renderTabs(screen);
-  keepUnsent();
 }
 
 /** An answer arrived: the tab says so until the person looks. */
