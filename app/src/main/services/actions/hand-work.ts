@@ -8,6 +8,7 @@ import { fewAtOnce } from '../../core/few-at-once.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
+import { isCode } from '../evidence/project/project-snapshot-facts.ts';
 import {
   documentWork,
   type FileStates,
@@ -75,6 +76,8 @@ interface Run {
   readonly turn: FileTurn;
   readonly line: string;
   readonly isLarge: boolean;
+  /** The line also writes a program, whose words are no order for the files that it makes. */
+  readonly hasProgram: boolean;
   readonly inTerminal: ReadonlySet<string>;
 }
 
@@ -163,10 +166,28 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
  * makes letters names itself. Nothing where both names are the same.
  */
 function isOpened({ path, made }: CopyChange): boolean | undefined {
-  const left = keptState(notesOf(path).base ?? '');
+  const { base = '', states } = notesOf(path);
+  // What stood there before an agent's first order may be the person's own.
+  const left = states.includes(base) ? keptState(base) : undefined;
   if (!made || !left || hasSameWriter(left, path)) return undefined;
   // A program that opens an Excel list names itself, too.
   return hasSameWriter(path, made.at) || (/\.(?:doc[mx]|odt)$/i.test(path) ? false : undefined);
+}
+
+const MAY_TYPE = /<<|\b(?:echo|printf|sed|perl|python[\d.]* -c|node -e)\b/;
+
+/** One line may run a script, and then put something by order into what that has made: that is no work of the script. */
+async function typedInto(
+  { line, isLarge, hasProgram }: Run,
+  { path, made, content }: CopyChange,
+): Promise<readonly HandEdit[]> {
+  if (isLarge || hasProgram || !MAY_TYPE.test(line)) return [];
+  if (!made) {
+    const page = readOf(path, content ?? '');
+    return handWork({ base: page, mine: page, next: page }, [], true, line).edits;
+  }
+  const states = { base: made.at, mine: made.at, next: made.at };
+  return (await inTurn(() => documentWork(path, states, [], true, line)))?.edits ?? [];
 }
 
 /** Who deletes a list and then orders it by its name wants it back. */
@@ -178,7 +199,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const untouched = { isThere: false, isKept: true };
   if (operation === 'create_file') {
     const isBack = isTakenAway(path) && !isOrderedByName(run, path);
-    return { ...untouched, isRun: true, isBack, edits: [] };
+    return { ...untouched, isRun: true, isBack, edits: await typedInto(run, change) };
   }
   const hasOpened = isOpened(change);
   const isRun = !hasOpened && !isByOrder(change, run.line, run.turn.made);
@@ -261,7 +282,11 @@ export async function withWorkRead(
   changes: readonly CopyChange[],
   line = '',
 ): Promise<CopyChange[]> {
-  const run = { turn, line, isLarge: changes.length > LARGE_RUN, inTerminal: writtenInTerminal(changes) };
+  const run = {
+    ...{ turn, line, isLarge: changes.length > LARGE_RUN },
+    hasProgram: changes.some(({ path }) => isCode(path)),
+    inTerminal: writtenInTerminal(changes),
+  };
   for (const { path, operation } of changes) if (operation === 'create_file') followBeforeRemade(path);
   followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));
   const read: Promise<CopyChange>[] = [];

@@ -298,13 +298,10 @@ function inPlaceOf(edits: readonly HandEdit[], pieces: readonly Piece[], others:
 }
 
 /** "On the 9th" where an order had made the 7th of the 5th: it has as many words, and none that the order had taken out. */
-function isNewer({ text }: Unit, ordered: Unit, old?: Unit): boolean {
-  const [now, then, before] = [text, ordered.text, old?.text ?? ''].map((each) => each.split(/\s+/)) as [
-    string[],
-    string[],
-    string[],
-  ];
-  return now.length >= then.length && without(now, without(before, then)).length === now.length;
+function isNewer(form: Unit, ordered: Unit, old?: Unit): boolean {
+  const wordsOf = (unit?: Unit): string[] => unit?.text.split(/\s+/) ?? [];
+  const [now, then] = [wordsOf(form), wordsOf(ordered)];
+  return now.length >= then.length && without(now, without(wordsOf(old), then)).length === now.length;
 }
 
 const keysOf = ({ pieces }: State) => new Set(pieces.map(({ key }) => key));
@@ -342,16 +339,24 @@ function changedIn({ base, mine, next }: States, lost: readonly HandEdit[], isRu
   );
 }
 
+/** What an agent has typed itself into what a program wrote by the same line: it stands there word for word. */
+const typedIn = ({ pieces }: State, line: string): HandEdit[] =>
+  [...countsOf(line ? pieces.filter(({ look }) => !look) : []).values()].flatMap((edit) => {
+    const words = edit.text.split('\t').at(-1)?.trim() ?? '';
+    return words.includes(' ') && line.includes(words) ? { ...edit, isOrdered: true } : [];
+  });
+
 const EMPTY: DocumentRead = { text: '', looks: {} };
 
 /**
- * `earlier`: what would have been missed before. `isRun`: a program writes the file anew. Otherwise an agent changes it by
+ * `earlier`: what would have been missed before. `line`: what an agent has typed. `isRun`: a program writes the file anew. Otherwise an agent changes it by
  * order: then only what goes without anything in its place is missed.
  */
 export function handWork(
   { base, last = base, mine, next }: FileStates<DocumentRead>,
   earlier: readonly HandEdit[] = [],
   isRun = true,
+  line = '',
 ): HandWork {
   const read = new Set([base, last, mine, next].map((state = EMPTY) => state));
   const withName = nameReader(base ?? mine, read);
@@ -383,7 +388,8 @@ export function handWork(
   // A number of hours that they had typed over may well stand there again some months later.
   const mayComeAgain = ({ isGone, isOrdered, text }: HandEdit) =>
     isGone && (isOrdered || text.includes('\t'));
-  const ofRun = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
+  const noted = [...missed, ...kept.filter((edit) => !mayComeAgain(edit))];
+  const ofRun = joined(noted, typedIn(then, line));
   const renewed = [...changed].flatMap(([edit, form]) => (edit.isOrdered ? [] : { ...form, count: 1 }));
   // An order that changes a sentence which was back leaves it the program's.
   const wereBack = isRun ? [] : earlier.filter(({ isGone }) => isGone);

@@ -155,10 +155,11 @@ export async function documentWork(
   { mine, next, ...before }: FileStates<string>,
   earlier: readonly HandEdit[],
   isRun: boolean,
+  line = '',
 ): Promise<HandWork | undefined> {
   if (!readers) return undefined;
   const ext = kindOf(name);
-  const hands = { ...before, earlier, isRun };
+  const hands = { ...before, earlier, isRun, line };
   const job = { fp: next, ext, maxChars: DOC_TEXT_MAX_CHARS, oldPath: mine, hands };
   const outcome = await extractInWorker(readers, job, COMPARE_TIMEOUT_MS).catch(() => undefined);
   return outcome && 'work' in outcome ? outcome.work : undefined;

@@ -57,7 +57,7 @@ export async function handleJob(job: DocJob): Promise<DocReply> {
     if (hands) {
       const last = read.get(hands.last ?? '');
       const states = { base: read.get(hands.base ?? '') ?? last, last, mine: old, next: now };
-      return { ok: true, text: '', work: handWork(states, hands.earlier, hands.isRun) };
+      return { ok: true, text: '', work: handWork(states, hands.earlier, hands.isRun, hands.line) };
     }
     const change = changeOf(old, now, ext === '.xlsx');
     return {

@@ -21,6 +21,7 @@ export interface DocJob {
 export interface HandJob extends Pick<FileStates<string>, 'base' | 'last'> {
   readonly earlier: readonly HandEdit[];
   readonly isRun: boolean;
+  readonly line: string;
 }
 
 export type DocReply =

@@ -16,6 +16,8 @@ configureDocReaders(documentReaders);
 interface Days {
   /** As the script makes it. */
   readonly made: string;
+  /** As the agent leaves it by the same line, which types something into it. */
+  readonly typed?: string;
   /** As the person saves it then. */
   readonly hand?: string;
   /** As an agent leaves it then, by order. */
@@ -67,6 +69,12 @@ const LETTERS: Readonly<Record<string, Days>> = {
     order: 'Pay by 5 May. | Call me.',
     next: 'Pay by 6 May.',
     told: 'Call me.',
+  },
+  'words that an agent had typed by the very line that ran the script': {
+    made: 'Comment | xxx',
+    typed: 'Comment | A good month. | Lettie van Wyk',
+    next: 'Pay by 5 May. | Comment | xxx',
+    told: 'A good month. · Lettie van Wyk',
   },
   'a sentence is back that an order had taken out': {
     made: 'Pay by 5 May. | Bring a cake.',
@@ -137,6 +145,7 @@ const PAGES: Readonly<Record<string, Days>> = {
     next: 'Pie',
     told: 'Nora brings plates',
   },
+  'a line of the script’s own line': { made: 'Soup', typed: 'Soup | At six', next: 'Pie', told: 'At six' },
   'an ordered line': { made: 'Soup', order: 'Soup | At six', next: 'Pie', told: 'At six' },
 };
 
@@ -179,8 +188,8 @@ const contentOf = (name: string, middle: string): Promise<Buffer> | string => {
 test('words that a person or an order has put into a script’s file are told once its next run lacks them, and nothing else is', async () => {
   const chat = openChat('auto');
   execFileSync('git', ['init', '-q', chat.root]);
-  for (const folder of ['made', 'ordered']) mkdirSync(chat.at(folder));
-  writeFileSync(chat.at('.gitignore'), 'made\nordered\n');
+  for (const folder of ['made', 'typed', 'ordered']) mkdirSync(chat.at(folder));
+  writeFileSync(chat.at('.gitignore'), 'made\ntyped\nordered\n');
   writeFileSync(chat.at('make.sh'), 'cp made/* .\n');
   const run = async (line: string) => {
     const turn = chat.startTurn('Go on.', { commandTools: true });
@@ -190,8 +199,12 @@ test('words that a person or an order has put into a script’s file are told on
     expect(answer).toMatchObject({ ok: true });
     return recordOf(answer.value).handWork;
   };
-  for (const { name, made } of ALL) writeFileSync(chat.at(`made/${name}`), await contentOf(name, made));
-  expect(await run('sh make.sh')).toBeUndefined();
+  for (const { name, made, typed } of ALL) {
+    writeFileSync(chat.at(`made/${name}`), await contentOf(name, made));
+    if (typed) writeFileSync(chat.at(`typed/${name}`), await contentOf(name, typed));
+  }
+  const words = ALL.flatMap(({ typed }) => typed ?? []).join('\n');
+  expect(await run(`sh make.sh; cp typed/* .; : <<'WORDS'\n${words}\nWORDS`)).toBeUndefined();
   for (const [at, { name, hand, order, next }] of ALL.entries()) {
     const save = async (place: string, middle: string) => {
       const content = await contentOf(name, middle);

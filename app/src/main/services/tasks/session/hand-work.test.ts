@@ -320,6 +320,22 @@ test('once what a run has dropped is back, by a later answer and with a new day 
   expect(await hear(MAKE, 'Pay 60 euros by 22 July.')).toBeUndefined();
 });
 
+test('what an agent has typed by one line with the script’s run is missed also in a letter that none had written before', async () => {
+  const { hear, save } = projectWith('letter.docx');
+  await save('letter.docx', 'Word', 'Dear Ada', 'Comment', 'xxx');
+  await hear('sh make.sh; cat next > letter.docx', 'Dear Ada', 'Comment', 'A good month.');
+  expect(await hear(MAKE, 'Dear Ada', 'Pay by 5 May.', 'Comment', 'xxx')).toEqual([
+    expect.stringContaining('A good month.'),
+  ]);
+});
+
+test('the words of a script that the same line has written are the script’s', async () => {
+  const { answer } = projectWith('menu.md');
+  const make = (...lines: string[]) => `echo 'printf "${lines.join('\\n')}" > menu.md' > menu.sh`;
+  expect((await answer(`${make('On Monday soup', 'Bring a cup')}; sh menu.sh`)).heard).toEqual([undefined]);
+  expect((await answer(make('On Monday soup'), 'sh menu.sh')).heard).toEqual([undefined, undefined]);
+});
+
 test('a program that an agent writes for an order is not the one that makes the letters', async () => {
   const { hear, save, answer, at } = projectWith('letter.docx');
   await hear(MAKE, 'Pay by 15 May.');
