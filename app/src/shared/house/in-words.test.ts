@@ -99,6 +99,19 @@ test.each([
   expect(told(edit)).toEqual(lines);
 });
 
+test('what changes in a layout that waits is told as in the open one', () => {
+  const house = starter();
+  house.alts = [{ name: 'With a workshop', levels: starter().levels }];
+  const before = archSerialize(house);
+  const [waiting] = house.alts[0]?.levels ?? [];
+  if (waiting) archRemove(waiting, 'wall', 'w5');
+  expect(houseInWords(before, archSerialize(house))).toEqual([
+    'Layout With a workshop · Removed: Wall 8.00 m (Living room, Bedroom, Bathroom)',
+    'Layout With a workshop · Removed: Door 0.80 × 2.10 m between Living room and Bedroom',
+    'Layout With a workshop · Removed: Door 0.80 × 2.10 m between Living room and Bathroom',
+  ]);
+});
+
 test('a new house names its rooms, and lengths are in the unit of the plans', () => {
   setArchUnit('ft');
   expect(houseInWords(undefined, archSerialize(starter()))).toEqual([

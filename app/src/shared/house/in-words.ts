@@ -49,9 +49,9 @@ function levelThing(level: Level): HouseThing {
 }
 
 /** Moves the house as it was to where it is now, but for what stays: an agent may send its furniture after it. */
-function moveAlong(was: HouseModel, now: HouseModel, shift: Pt): void {
-  const stay = was.levels.flatMap((level) => {
-    const other = withId(now.levels, level.id);
+function moveAlong(was: readonly Level[], now: readonly Level[], shift: Pt): void {
+  const stay = was.flatMap((level) => {
+    const other = withId(now, level.id);
     const standing = [...(other?.stairs ?? []), ...(other?.items ?? [])];
     const things = thingsIn(level).filter((thing) =>
       standing.some(({ id, x, y }) => id === thing.id && x === thing.x && y === thing.y),
@@ -64,7 +64,7 @@ function moveAlong(was: HouseModel, now: HouseModel, shift: Pt): void {
       ...rooms.map((thing) => ({ thing, place: { pts: thing.pts.map((p): Pt => [...p]) } })),
     ];
   });
-  archHouseShift(was.levels)(...shift);
+  archHouseShift(was)(...shift);
   for (const { thing, place } of stay) Object.assign(thing, place);
 }
 
@@ -82,36 +82,51 @@ function ownSettings(house: HouseModel): string[] {
   );
 }
 
+/** What becomes of the floors of one layout, and of what is on them. */
+function layoutInWords(was: readonly Level[], now: readonly Level[]): string[] {
+  const shift = archHouseStep(was, now);
+  moveAlong(was, now, shift);
+  const move = movedBy(shift);
+  const inLevels = was.flatMap((level) => {
+    const other = withId(now, level.id);
+    const lines = other ? differences(levelThings(level), levelThings(other)) : [];
+    return now.length > 1 ? lines.map((line) => `${level.name} · ${line}`) : lines;
+  });
+  const storeys = new Set([...was, ...now].map(({ id }) => id));
+  const levelIn = (levels: readonly Level[], storey: string) =>
+    levels.filter(({ id }) => id === storey).map(levelThing);
+  return [
+    ...(move ? [t('change.differs', { what: t('arch.prop.house'), how: move })] : []),
+    ...[...storeys].flatMap((id) => differences(levelIn(was, id), levelIn(now, id))),
+    ...inLevels,
+  ];
+}
+
 /** The layouts that wait beside the open one. */
 const otherLayouts = ({ alts = [] }: HouseModel) =>
   alts.map(({ name, levels }, index) => {
     const id = name || t('arch.layout.n', { n: index + 2 });
-    return { id, what: `${t('arch.layout.name')} ${id}`, facts: {}, levels: JSON.stringify(levels) };
+    return { id, what: `${t('arch.layout.name')} ${id}`, facts: {}, levels };
   });
+
+function otherLayoutsInWords(was: HouseModel, now: HouseModel): string[] {
+  const [before, after] = [otherLayouts(was), otherLayouts(now)];
+  const inLayouts = before.flatMap(({ id, what, levels }) => {
+    const other = withId(after, id);
+    const lines = other ? layoutInWords(levels, other.levels) : [];
+    return lines.map((line) => `${what} · ${line}`);
+  });
+  return [...inLayouts, ...toldDifferences(before, after)];
+}
 
 /** One line for each thing that changes; none where the house can't be read or stays the same. */
 export function houseInWords(before: string | undefined, after: string): string[] {
   const now = parseArch(after);
   const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
   if (!now || !was) return [];
-  const shift = archHouseStep(was.levels, now.levels);
-  moveAlong(was, now, shift);
-  const move = movedBy(shift);
-  const inLevels = was.levels.flatMap((level) => {
-    const other = withId(now.levels, level.id);
-    const lines = other ? differences(levelThings(level), levelThings(other)) : [];
-    return now.levels.length > 1 ? lines.map((line) => `${level.name} · ${line}`) : lines;
-  });
-  const storeys = new Set([...was.levels, ...now.levels].map(({ id }) => id));
-  const levelIn = ({ levels }: HouseModel, storey: string) =>
-    levels.filter(({ id }) => id === storey).map(levelThing);
   return [
-    ...(move ? [t('change.differs', { what: t('arch.prop.house'), how: move })] : []),
-    ...[...storeys].flatMap((id) => differences(levelIn(was, id), levelIn(now, id))),
-    ...inLevels,
+    ...layoutInWords(was.levels, now.levels),
     ...(before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now))),
-    ...toldDifferences(otherLayouts(was), otherLayouts(now), (one, other) =>
-      one.levels === other.levels ? '' : t('arch.change.layout'),
-    ),
+    ...otherLayoutsInWords(was, now),
   ];
 }

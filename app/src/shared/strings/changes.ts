@@ -63,5 +63,4 @@ export const changesStrings: Strings = {
   'arch.change.wall.180': { ru: 'северная стена', en: 'north wall', hy: 'հյուսիսային պատ' },
   'arch.change.wall.270': { ru: 'восточная стена', en: 'east wall', hy: 'արևելյան պատ' },
   'arch.change.area': { ru: 'Площадь', en: 'Area', hy: 'Մակերես' },
-  'arch.change.layout': { ru: 'тоже меняется', en: 'changes, too', hy: 'նույնպես փոխվում է' },
 };
