@@ -307,6 +307,30 @@ test('a right click on a drawing opens no menu for texts', async () => {
   expect(['.arch-plan svg', '.arch-props input'].map(isLeft)).toEqual([false, true]);
 });
 
+test('undo and redo pass over a look at another layout, and lead to the one that was drawn in', async () => {
+  const house = starter();
+  const alts = [{ name: 'Other', levels: house.levels }];
+  const { studio, sheet } = await openHouse(archSerialize({ ...house, alts }));
+  const look = async () => {
+    const list = one<HTMLSelectElement>('.arch-layouts select');
+    Object.assign(list, { value: '0' }).dispatchEvent(new Event('change'));
+    await studio.file?.flush?.();
+  };
+  const draw = async (kind: string) => {
+    archSet(sheet, () => archAddItem(archLevel(sheet), kind, [8000, 8000]));
+    await studio.file?.flush?.();
+  };
+  await draw('sofa');
+  await look();
+  await draw('bed');
+  await look();
+  const seen = [false, false, true, true].map((isRedo) => {
+    archUndo(sheet, isRedo);
+    return `${sheet.m.layoutName}: ${archLevel(sheet).items.map(({ kind }) => kind)}`;
+  });
+  expect(seen).toEqual(['Other: ', 'undefined: ', 'undefined: sofa', 'Other: bed']);
+});
+
 test('an undo in 3D opens the floor of its step where that is hidden', async () => {
   const house = starter();
   archStackLevel(house, String);

@@ -1,9 +1,11 @@
 // Undo and redo of a house. They lead to where the step was made, so that one sees what goes and what comes back.
+import { archHasSameLayouts } from '../../shared/house/layouts.ts';
 import type { HouseModel } from '../../shared/house/model.ts';
 import { archLevelsShown } from '../../shared/house/scene/faces.ts';
 import { studioRedo, studioUndo } from '../studio/studio-save.ts';
 import { studioRender } from '../studio/studio-window.ts';
 import { tellUndone } from '../studio/undo-keys.ts';
+import { numbered } from './names.ts';
 import { archOpenStage } from './plan/viewport.ts';
 import { type ArchSheetState, archOpenLevel, archRead } from './sheet-state.ts';
 
@@ -42,22 +44,30 @@ function showStep(sheet: ArchSheetState, was: HouseModel, place: ReturnType<type
   if (first === undefined && place?.tab === 'plan') archOpenStage(sheet, place.stage);
 }
 
+/** Takes one step, and tells whether it only opened another layout: that was looking, not drawing. */
+function stepOver(sheet: ArchSheetState, isRedo: boolean): boolean {
+  const { studio, m: was, text: before = '' } = sheet;
+  (isRedo ? studioRedo : studioUndo)(studio);
+  const { text = before } = studio.file ?? {};
+  if (text === before || !archRead(sheet, text)) return false;
+  if (was.layoutName !== sheet.m.layoutName && archHasSameLayouts(was, sheet.m, numbered)) return true;
+  showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
+  return false;
+}
+
 /**
  * On the plan the last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet
  * takes the other text at once, so that no edit can start from the one before.
  */
 export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
-  const { studio, tab, tool, draft, m: was, text: before = '' } = sheet;
+  const { studio, tab, tool, draft, text: before } = sheet;
   if (!isRedo && tab === 'plan' && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
     draft.pop();
     sheet.redraw();
     return;
   }
-  (isRedo ? studioRedo : studioUndo)(studio);
-  const { text = before } = studio.file ?? {};
-  if (text !== before && archRead(sheet, text))
-    showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
+  while (stepOver(sheet, isRedo));
   studioRender(studio);
   // Only the plan has a button for the way forward.
-  if (!isRedo && text !== before && sheet.tab !== 'plan') tellUndone(studio);
+  if (!isRedo && studio.file?.text !== before && sheet.tab !== 'plan') tellUndone(studio);
 }

@@ -56,6 +56,17 @@ export function archHasSwitched(before: unknown, now: unknown): boolean {
   return was.layoutName !== is.layoutName && waiting(was) !== waiting(is);
 }
 
+/** Whether both are the same house, though another of its layouts may be open. */
+export function archHasSameLayouts(one: HouseModel, other: HouseModel, named: Namer): boolean {
+  const [was, is] = [one, other].map((house) => {
+    const { levels, layoutName, alts = [], ...rest } = house;
+    const waiting = alts.map((each, index) => [each.name || named(index + 2), each.levels]);
+    const layouts = [[archLayoutName(house, named), levels], ...waiting].map((each) => JSON.stringify(each));
+    return JSON.stringify([rest, layouts.sort()]);
+  });
+  return was === is;
+}
+
 const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
 
 export function archLayoutAdd(house: HouseModel, named: Namer): void {
