@@ -342,6 +342,24 @@ test('an undo in 3D opens the floor of its step where that is hidden', async () 
   expect(sheet).toMatchObject({ tab: '3d', lv: 1, v3: { upto: 2 } });
 });
 
+test('Escape closes the settings of the plan, and only the next one puts the tool away', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  sheet.tool = 'window';
+  const button = one('.arch-bar [title="Plan settings"]');
+  button.focus();
+  button.click();
+  const press = () => {
+    const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
+    document.activeElement?.dispatchEvent(key);
+    return [one('.arch-settings').hidden, sheet.tool];
+  };
+  expect([one('.arch-settings').hidden, press(), press()]).toEqual([
+    false,
+    [true, 'window'],
+    [true, 'select'],
+  ]);
+});
+
 test('after a typed size Escape puts the tool away, and undo and Delete work in any view', async () => {
   const { studio, sheet } = await openHouse(archSerialize(starter()));
   const press = (key: string, more = {}) =>

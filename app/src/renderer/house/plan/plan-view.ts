@@ -149,6 +149,14 @@ export const archPlanView: ArchView = (sheet, signal) => {
   });
   watch.observe(area);
   signal.addEventListener('abort', () => watch.disconnect());
+  root.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || settings.hidden) return;
+    event.preventDefault();
+    // The tool in hand stays for the next Escape.
+    event.stopImmediatePropagation();
+    settings.hidden = true;
+    sheet.redraw();
+  });
   archPlanWire(plan, root, showScale);
   return {
     root,
