@@ -470,3 +470,28 @@ test('a deletion that was refused is made good once the file is gone from its pl
   rmSync(letter);
   expect(end('c', 'varnolt_file_move', {}, 'SUCCEEDED')).toEqual(['a']);
 });
+
+test('a script that lacked a library is made good once another one has made its file from the same plan', () => {
+  const [turn, cwd] = [createTurnSteps(), tempFolder()];
+  writeFileSync(join(cwd, 'plan.json'), '{}');
+  const run = (id: string, script: string[], word: StepWord) => {
+    const line = ["python3 - <<'PY'", ...script, 'PY'].join('\n');
+    const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd });
+    return madeGoodBy(turn, id, { name: OWN, args, target: cwd, word }, '{}').madeGood;
+  };
+  const byLibrary = (name: string) => [
+    'from openpyxl import Workbook',
+    "rooms = json.load(open('plan.json'))",
+    "sheet.number_format = '0.00'",
+    `book.save('${name}.xlsx')`,
+  ];
+  run('a', byLibrary('rooms'), 'FAILED');
+  run('b', byLibrary('doors'), 'FAILED');
+  writeFileSync(join(cwd, 'rooms.xlsx'), '');
+  expect(run('c', ["print('rooms.xlsx')"], 'SUCCEEDED')).toBeUndefined();
+  const byProgram = [
+    "table = lines(open('plan.json'))",
+    "subprocess.run(['soffice', '--convert-to', 'xlsx'])",
+  ];
+  expect(run('d', byProgram, 'SUCCEEDED')).toEqual(['a']);
+});

@@ -51,6 +51,8 @@ interface Undone {
   readonly left: readonly Work[];
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
+  /** The files that the script names and that weren't there when it had failed: it was to make them. */
+  readonly makes: readonly string[];
 }
 
 const SCRIPT_LINES = 4;
@@ -164,7 +166,10 @@ function scriptIn(line: string): string[] {
   return lines.length < SCRIPT_LINES ? [] : lines;
 }
 
-const FILE_NAMED = /(?<=["'/])[^"'/*\n]*\w\.\w{2,5}(?=["'])/g;
+/** `'lists/rooms.xlsx'`, but not `'0.00'`. */
+const FILE_NAMED = /(?<=["'])[^"'*\n]*\w\.(?=\w*[a-z])\w{2,5}(?=["'])/gi;
+
+const filesNamed = (script: readonly string[]): string[] => script.join('\n').match(FILE_NAMED) ?? [];
 
 /** With `import docx` for `from docx import Document` nearly each line is another one, though hardly a word is. */
 function isMended(script: readonly string[], later: readonly string[]): boolean {
@@ -172,8 +177,19 @@ function isMended(script: readonly string[], later: readonly string[]): boolean 
   const words = old.match(/[\p{L}\p{N}_]+/gu) ?? [];
   const again = new Set(now.match(/[\p{L}\p{N}_]+/gu));
   const kept = words.filter((word) => again.has(word));
-  const isSameWork = (old.match(FILE_NAMED) ?? []).every((name) => now.includes(name));
+  const isSameWork = filesNamed(script).every((name) => now.includes(basename(name)));
   return kept.length > 0 && isSameWork && kept.length >= words.length * KEPT_SHARE;
+}
+
+/** Where `openpyxl` is missing, another program makes the same table from the same files. */
+function isMadeOtherwise({ script, makes, command, left }: Undone, later: string): boolean {
+  const taken = filesNamed(script).filter((name) => !makes.includes(name));
+  return (
+    left.length === 1 &&
+    makes.length > 0 &&
+    makes.every((name) => isThere(resolve(command.folder, name))) &&
+    taken.every((name) => later.includes(name))
+  );
 }
 
 /** `sed … total.py` and below it the same loop over all scripts, which now ran to its end. */
@@ -314,7 +330,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const done = hasWorked ? works.filter(isProven) : ranWell;
   const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
   const isAgain = (earlier: Undone) =>
-    (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
+    (hasWorked && repeats(command, earlier.command)) ||
+    (hasPrintedAll && (isMended(earlier.script, script) || isMadeOtherwise(earlier, line)));
   // What an agent may not take back by `git checkout` it writes there: `git show HEAD:./a.ts > a.ts`.
   const written = listOf(appliedNames).flatMap((name) => withFolders(textOf(name)));
   const isWritten = (path: string) => written.some((name) => path.endsWith(`/${name}`));
@@ -342,7 +359,11 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   // With a script that fails, what those before it have made is lost, too.
   const from = isPlain && exitCode !== undefined && !files ? stoppedAt(works, printed) : 0;
   const left = works.slice(from).filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
-  if (!hasWorked && left.length > 0) open.push({ toolId, command, isHeld, isPlain, left, script });
+  if (!hasWorked && left.length > 0) {
+    const isMissing = (name: string) => command.folder !== '' && !isThere(resolve(command.folder, name));
+    const makes = filesNamed(script).filter(isMissing);
+    open.push({ toolId, command, isHeld, isPlain, left, script, makes });
+  }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
   const foundFaults = ({ run, isTest }: Work) => (isTest || isCheck(run)) && hasFoundFaults(run, printed);
