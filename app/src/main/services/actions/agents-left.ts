@@ -103,6 +103,8 @@ function save(): void {
 /** What a change does to the work that somebody has done in a file since a program last wrote it. */
 export interface WorkChange {
   readonly isThere: boolean;
+  /** Some of it was not done by order. Missing where nobody can tell. */
+  readonly isByHand?: boolean;
   /** The new state has all of it as it is. Missing where nobody knows whose the file is. */
   readonly isKept?: boolean;
   /** What the new state lacks of it, or has again, in short. Missing where nobody can tell. */

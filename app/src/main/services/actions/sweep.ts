@@ -62,6 +62,9 @@ export const isLeftToPrograms = (path: string, before: string): boolean =>
 export const isOpenPlace = ({ path }: CopyChange): boolean =>
   !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
 
+/** Where all were changed by order, too, only those stand out in which the person has written themselves. */
+const holdsTheirs = (change: CopyChange): boolean => isWorkedIn(change) && change.work?.isByHand !== false;
+
 /** The person had deleted it. */
 const isBack = ({ work }: CopyChange): boolean => work?.isBack === true;
 
@@ -107,17 +110,17 @@ export function oneCardTurn(
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
   const rankOf = (change: CopyChange) =>
-    (isWorkedIn(change) || isBack(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
+    (holdsTheirs(change) || isBack(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
   // The documents in which the person has worked stand first, and of them and of the others what goes.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));
-  const areTheirs = files.every(isWorkedIn);
+  const areTheirs = files.every(holdsTheirs);
   const isNew = ({ operation, movedFrom }: CopyChange) => operation === 'create_file' && !movedFrom;
   const areNew = files.every(isNew);
   const together = files.map((change) => {
     const { path, movedFrom } = change;
     if (movedFrom) return `${movedFrom} → ${path}`;
     const marks = [
-      isWorkedIn(change) && !areTheirs && t('main.perm.isYours'),
+      holdsTheirs(change) && !areTheirs && t('main.perm.isYours'),
       isGone(change) && t('main.perm.isDeleted'),
       isNew(change) && !areNew && t('main.perm.isNew'),
       isBack(change) && t('main.perm.isBack'),

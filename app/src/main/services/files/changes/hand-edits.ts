@@ -31,6 +31,8 @@ export interface FileStates<Read> {
 
 export interface HandWork {
   readonly isThere: boolean;
+  /** Some of it was not done by order. */
+  readonly isByHand: boolean;
   /** The next state has all of it. */
   readonly isKept: boolean;
   /** What would be missed from now on. */
@@ -405,6 +407,7 @@ export function handWork(
   plainCells.clear();
   return {
     isThere: !base || edits.length > 0,
+    isByHand: !base || theirs.some(({ isOrdered }) => !isOrdered),
     isKept: missing.length === 0,
     edits: (isRun ? ofRun : ofOrder).slice(0, EDITS_MAX),
     missing: inWords(missing),

@@ -290,6 +290,31 @@ test('among the files of one card a page, too, is marked in which the person has
   expect(person.cards.at(-1)?.detail.split('\n')).toEqual([...yours, at('bill.md'), at('menu.md')]);
 });
 
+test('where an order has changed all letters the card for them marks the one in which the person has written', async () => {
+  const { startTurn, at, person, root } = openChat('auto');
+  const run = (line: string) =>
+    startTurn('Go on.', { commandTools: true }).call('command', {
+      ...{ executable: 'sh', argv: ['-c', line], cwd: root },
+    });
+  configureDocReaders(documentReaders);
+  const save = async (name: string, program: string, ...lines: string[]) =>
+    writeFileSync(at(name), await savedIn(program, await docxWith('Pay 39 euros', ...lines)));
+  writeFileSync(at('make.sh'), 'for n in $(seq 31); do cat next > $n.docx; done\n');
+  person.reactions.push(...Array(9).fill(YES));
+  await save('next', 'Python', 'Regards');
+  await run('sh make.sh');
+  await save('7.docx', 'LibreOffice', 'Call Nora', 'Regards');
+  await save('ordered', 'Python', 'Kind regards');
+  await save('7.ordered', 'LibreOffice', 'Call Nora', 'Kind regards');
+  const order = 'for n in $(seq 31); do cat ordered > $n.docx; done; cat 7.ordered > 7.docx';
+  expect(await run(order)).toMatchObject({ ok: true });
+  await save('next', 'Python', 'Regards', 'Ada');
+  expect(await run('sh make.sh')).toMatchObject({ ok: true });
+  const files = person.cards.at(-1)?.detail.split('\n') ?? [];
+  const yours = files.filter((file) => file.includes(t('main.perm.isYours')));
+  expect([files.length, files[0], yours]).toEqual([31, yours[0], [expect.stringContaining('7.docx')]]);
+});
+
 test('whoever turns in circles may still look around by a command', async () => {
   const { run, at } = openCommands('auto');
   writeFileSync(at('make.sh'), 'exit 1\n');
