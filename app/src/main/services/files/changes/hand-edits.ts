@@ -4,15 +4,23 @@
 import type { DocumentRead } from '../documents/document-read.ts';
 import { placesNow, without } from './changed-words.ts';
 import { inShort } from './document-change.ts';
-import { isDay, meaningOf } from './table-text.ts';
+import {
+  BESIDE,
+  type CountedUnit,
+  countsOf,
+  firstOf,
+  forgetCells,
+  keyOf,
+  keysAt,
+  type Piece,
+  type State,
+  statesOf,
+  type Unit,
+  unitAt,
+} from './document-pieces.ts';
 
-export interface HandEdit {
-  /** Of words that look so, such as `Colour:FFFF00`, or of how a page is laid out. Missing for what is written there. */
-  readonly look?: string;
-  /** A sentence, the first cell of a row, or that and another one, parted by a tab. */
-  readonly text: string;
-  /** How often it stands there since, or how wide it is. */
-  readonly count: number;
+/** What somebody has written or taken out, and how often it stands there since. */
+export interface HandEdit extends CountedUnit {
   readonly isGone?: true;
   /** An agent has done it by order: the next order may change it again. */
   readonly isOrdered?: true | undefined;
@@ -43,20 +51,6 @@ export interface HandWork {
   readonly newer: string;
 }
 
-interface Piece {
-  readonly look?: string;
-  readonly line: string;
-  /** The same in all forms of it. */
-  readonly key: string;
-}
-
-type Unit = Pick<HandEdit, 'look' | 'text'>;
-
-interface State {
-  readonly pieces: readonly Piece[];
-  readonly sizes: ReadonlyMap<string, number>;
-}
-
 /** Nobody knows what in the file was done by hand. */
 export const UNSURE: HandEdit = { look: 'Unsure', text: '', count: 1 };
 /** The lines stand in an order of their own. */
@@ -65,123 +59,6 @@ const LAYOUT = 'Layout';
 const EDITS_MAX = 500;
 /** Each program rounds the width of a column in its own way. */
 const ROUNDED = 0.85;
-/** In a letter it stands behind the words that it is about. */
-const COMMENT = /[ \t]*\((Comment\b[^:()\n]*: (?:[^()]|\([^()]*\))*)\)/g;
-/** Some programs leave out who has written it. */
-const AUTHOR = /^\(?(Comment(?: on \w+)?)(?: by [^:]*)?:\)? /;
-/** An office program writes fewer digits of a share than a script. */
-const SHARE = /^-?\d+\.\d{9,}$/;
-
-/** Between the first two cells of a row, where only both together name it. */
-const BESIDE = '\u2003';
-
-function plainCell(cell: string): string {
-  if (cell.includes(BESIDE)) return cell.split(BESIDE).map(plainCell).join(BESIDE);
-  // LibreOffice saves a truth as a formula.
-  const text = cell.replace(/^=(TRUE|FALSE)\(\)$/, '$1');
-  const meaning = meaningOf(SHARE.test(text) ? String(Number(Number(text).toPrecision(9))) : text);
-  // Where one program begins another font, the next one puts a blank.
-  return meaning.replace(/\s+/g, '');
-}
-
-/** Each cell of a long list is asked for many times. */
-const plainCells = new Map<string, string>();
-
-/** The same for all forms in which programs save it: 12.50 and 12.5, or 2027-01-04 and 04.01.2027. */
-const plain = (text: string): string =>
-  text
-    .split('\t')
-    .map((cell) => {
-      const known = plainCells.get(cell) ?? plainCell(cell);
-      plainCells.set(cell, known);
-      return known;
-    })
-    .join('\t')
-    .trimEnd();
-
-const keyOf = ({ look = '', text }: Unit): string => `${look}\n${plain(text)}`;
-
-/**
- * Several rows of a list may begin with the same day or shop. Then the second cell names them, too, if the program has put words
- * into that column: a figure may be another one at its next run, and a note is somebody's. Else only their other cells count.
- */
-function nameReader(base: DocumentRead, states: Iterable<DocumentRead>): (row: string) => string {
-  const rowsIn = ({ text }: DocumentRead) => text.split('\n').filter((line) => line.includes('\t'));
-  const rows = rowsIn(base);
-  const worded = rows.filter((row) => /^[^\t]*\t[^=\t]*\p{L}{2}/u.test(row));
-  const end = worded.length * 10 < rows.length * 9 ? `${BESIDE}\t` : BESIDE;
-  const shared = new Set<string>();
-  for (const state of states) {
-    const names = new Set<string>();
-    for (const name of rowsIn(state).map((row) => plain(firstOf(row))))
-      (names.has(name) ? shared : names).add(name);
-  }
-  const isShared = (name: string) => isDay(name) || shared.has(plain(name));
-  return (row) => (isShared(firstOf(row)) ? row.replace('\t', end) : row);
-}
-
-function stateOf(
-  { text, looks, ofSheets = {}, widths = {} }: DocumentRead,
-  withName: (row: string) => string,
-): State {
-  const comments: string[] = [];
-  const words = text.replace(COMMENT, (_, comment: string) => {
-    comments.push(comment);
-    return '';
-  });
-  const lines = [...words.split('\n'), ...comments]
-    .map((line) => withName(line.replace(AUTHOR, '$1: ')))
-    // Whoever adds a sentence to a paragraph leaves the rest of it.
-    .flatMap((line) => (line.includes('\t') ? line : line.split(/(?<=[.!?])\s+/)))
-    .filter((line) => line.trim());
-  const marked = Object.entries(looks).flatMap(([look, all]) =>
-    // It is told by its own words.
-    look === 'Comment'
-      ? []
-      : all.split('\n').map((line) => ({ look, line, key: keyOf({ look, text: line }) })),
-  );
-  const sizes = [...Object.keys(ofSheets).map((look) => [look, 1] as const), ...Object.entries(widths)];
-  const written = lines.map((line) => ({ line, key: keyOf({ text: line }) }));
-  return { pieces: [...written, ...marked], sizes: new Map(sizes) };
-}
-
-/**
- * What is counted of a line, by its place: a cell belongs to the row that begins with the first one, whatever figures stand beside
- * it. Empty where nothing stands.
- */
-function keysAt({ look, line, key }: Piece): string[] {
-  if (look) return line.split(/\s+/).map((text) => text && keyOf({ look, text }));
-  const [first = '', ...cells] = key.split('\t');
-  return [
-    first.trim() && !first.endsWith(BESIDE) ? first : '',
-    ...cells.map((cell) => cell && `${first}\t${cell}`),
-  ];
-}
-
-function unitAt({ look, line }: Piece, at: number): Unit {
-  const texts = line.split(look ? /\s+/ : '\t');
-  const text = texts[at] ?? '';
-  return look ? { look, text } : { text: at > 0 ? `${texts[0]}\t${text}` : text };
-}
-
-const firstOf = (row: string): string => row.split('\t', 1)[0] ?? '';
-
-type Counts = ReadonlyMap<string, HandEdit>;
-
-/** By their keys. `wanted`: only these, which saves most of the time in a long list. */
-function countsOf(pieces: readonly Piece[], wanted?: ReadonlySet<string>) {
-  const counts = new Map<string, HandEdit>();
-  const rows = wanted && new Set([...wanted].map(firstOf));
-  for (const piece of pieces) {
-    if (rows && !piece.look && !rows.has(firstOf(piece.key))) continue;
-    for (const [at, key] of keysAt(piece).entries()) {
-      if (!key || (wanted && !wanted.has(key))) continue;
-      const known = counts.get(key) ?? { ...unitAt(piece, at), count: 0 };
-      counts.set(key, { ...known, count: known.count + 1 });
-    }
-  }
-  return counts;
-}
 
 /** Whether the lines that both have follow one another in the same order. */
 function isInOrder(...states: readonly [State, State]): boolean {
@@ -212,7 +89,7 @@ function editsBetween(base: State, mine: State, known: readonly Piece[] = []): H
   const keyIn = ({ key }: Piece) => key;
   const gone = countsOf(without(old, now, keyIn));
   const come = countsOf(without(now, [...old, ...known], keyIn));
-  const countIn = (counts: Counts, unit: string) => counts.get(unit)?.count ?? 0;
+  const countIn = (counts: ReadonlyMap<string, CountedUnit>, unit: string) => counts.get(unit)?.count ?? 0;
   const changed = [...new Map([...come, ...gone])].filter(
     ([unit]) => countIn(gone, unit) !== countIn(come, unit),
   );
@@ -361,8 +238,7 @@ export function handWork(
   line = '',
 ): HandWork {
   const read = new Set([base, last, mine, next].map((state = EMPTY) => state));
-  const withName = nameReader(base ?? mine, read);
-  const known = new Map(Array.from(read, (each) => [each, stateOf(each, withName)]));
+  const known = statesOf(read, base ?? mine);
   const stateIn = (state = EMPTY) => known.get(state) as State;
   const [program, left, now, then] = [stateIn(base), stateIn(last), stateIn(mine), stateIn(next)];
   const states = { base: program, last: left, mine: now, next: then };
@@ -404,7 +280,7 @@ export function handWork(
     [...renewed, ...edits],
     earlier.filter((edit) => !taken.has(edit)),
   );
-  plainCells.clear();
+  forgetCells();
   return {
     isThere: !base || edits.length > 0,
     isByHand: !base || theirs.some(({ isOrdered }) => !isOrdered),
