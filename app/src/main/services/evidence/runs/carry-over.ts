@@ -223,7 +223,7 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written,
 /** Each is held against each. */
 const RENAMED_MAX = 30;
 
-const renamedIn = (beside: readonly CollectedChange[] = [], name: string) =>
+const renamedIn = (beside: readonly CollectedChange[], name: string) =>
   !isCode(name) || beside.length > RENAMED_MAX
     ? []
     : beside.filter(({ relative }) => extname(relative) === extname(name));
@@ -239,8 +239,10 @@ async function withMoves(
   // Of a renamed folder each file would else be held against all others.
   const [byText, byName] = [new Map<string, CollectedChange[]>(), new Map<string, CollectedChange[]>()];
   const byFolder = new Map<string, CollectedChange[]>();
-  for (const change of made) {
-    if (change.operation !== 'create_file' || change.movedFrom || change.made) continue;
+  const created = made.filter(
+    ({ operation, movedFrom, made: output }) => operation === 'create_file' && !movedFrom && !output,
+  );
+  for (const change of created) {
     const [text, name] = [change.content, basename(change.relative)];
     byText.set(text, [...(byText.get(text) ?? []), change]);
     byName.set(name, [...(byName.get(name) ?? []), change]);
@@ -249,6 +251,7 @@ async function withMoves(
     if (beside.push(change) === 1) byFolder.set(folder, beside);
   }
   const isLeft = (change: CollectedChange) => !moves.has(change);
+  const textOf = ({ relative, content }: CollectedChange) => ({ name: relative, text: content });
   for (const name of deleted) {
     const path = join(project, name);
     const state = await fileState(path);
@@ -257,9 +260,9 @@ async function withMoves(
     const changed =
       typeof text === 'string' &&
       same.length === 0 &&
-      (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike(name, text, each.content)) ??
-        renamedIn(byFolder.get(dirname(name)), name)?.find(
-          (each) => isLeft(each) && isRenamed(name, text, each.content),
+      (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike({ name, text }, textOf(each))) ??
+        renamedIn(byFolder.get(dirname(name)) ?? created, name).find(
+          (each) => isLeft(each) && isRenamed({ name, text }, textOf(each)),
         ));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.

@@ -296,6 +296,87 @@ test('a script gets its new name in one line, and names itself by it', async () 
   expect(readFileSync(at('weekly.py'), 'utf8')).toBe('import report\n');
 });
 
+const PARCEL = `use super::{Customer, Size};
+
+pub type ParcelId = u64;
+
+#[derive(Clone, Debug)]
+pub struct Parcel {
+    pub id: ParcelId,
+    pub customer: Customer,
+    pub size: Size,
+}
+
+impl Parcel {
+    pub fn new(id: ParcelId, customer: Customer, size: Size) -> Self {
+        Parcel { id, customer, size }
+    }
+}
+`;
+const PARCELS = `use crate::domain::{Parcel, ParcelId};
+
+#[derive(Default)]
+pub struct Parcels {
+    all: BTreeMap<ParcelId, Parcel>,
+}
+
+impl Parcels {
+    pub fn put(&mut self, parcel: Parcel) {
+        self.all.insert(parcel.id, parcel);
+    }
+    pub fn get(&self, id: ParcelId) -> Option<&Parcel> {
+        self.all.get(&id)
+    }
+}
+`;
+const CARD = `import './ParcelCard.css';
+import type { Parcel } from '../parcel-list';
+
+export function ParcelCard({ parcel }: { parcel: Parcel }) {
+  return <li className="parcel-card">{parcel.id}</li>;
+}
+`;
+const asShipment = (text: string) => text.replaceAll('parcel', 'shipment').replaceAll('Parcel', 'Shipment');
+const WORDS = 's/parcel/shipment/g; s/Parcel/Shipment/g';
+
+test.each([
+  [
+    'modules',
+    { 'src/domain/parcel.rs': PARCEL, 'src/store/parcels.rs': PARCELS },
+    `mv src/domain/parcel.rs src/domain/shipment.rs && mv src/store/parcels.rs src/store/shipments.rs &&
+      grep -rli parcel src | xargs sed -i '${WORDS}'`,
+  ],
+  [
+    'a component with its folder',
+    { 'src/ParcelCard/ParcelCard.tsx': CARD, 'src/ParcelCard/index.ts': "export * from './ParcelCard';\n" },
+    `mv src/ParcelCard src/ShipmentCard && mv src/ShipmentCard/ParcelCard.tsx src/ShipmentCard/ShipmentCard.tsx &&
+      find src -type f -exec sed -i '${WORDS}' {} +`,
+  ],
+  [
+    'a script whose name has two words',
+    { 'tools/parcel_list.py': 'class ParcelList:\n    parcels = []\n\n\nparcel_list = ParcelList()\n' },
+    `mv tools/parcel_list.py tools/shipment_list.py && perl -pi -e '${WORDS}' tools/*.py`,
+  ],
+])('a word gets another name in one line, also where most lines say it: %s', async (_, files, line) => {
+  const { at, root, write, startTurn, person } = openChat('auto');
+  write(files);
+  const { call } = startTurn('We say shipment now, not parcel. Rename it everywhere.', {
+    commandTools: true,
+  });
+  const run = (argv: string) => call('command', { executable: 'sh', argv: ['-c', argv], cwd: root });
+  const [first = ''] = Object.keys(files);
+  // What stands there in the end is another text.
+  const other = `${line}; printf 'shipment();\\nsend(shipment);\\n' > ${asShipment(first)}`;
+  expect(await run(other)).toMatchObject({ ok: false, code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED' });
+  expect(await run(line)).toMatchObject({ ok: true });
+  for (const [name, text] of Object.entries(files))
+    expect([existsSync(at(name)), readFileSync(at(asShipment(name)), 'utf8')]).toEqual([
+      false,
+      asShipment(text),
+    ]);
+  expect(person.cards).toEqual([]);
+});
+
 test.each([
   ['pay();\n', 'other();\n'],
   ['function pay() {\n  send(1);\n}\n\n', 'function sum() {\n  count();\n}\n\n'],
