@@ -495,3 +495,20 @@ test('a script that lacked a library is made good once another one has made its 
   ];
   expect(run('d', byProgram, 'SUCCEEDED')).toEqual(['a']);
 });
+
+test('a line that was refused for the file it moved is made good once its halves have gone through', () => {
+  const turn = createTurnSteps();
+  const run = (id: string, line: string, word: StepWord, answer: object) => {
+    const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: '/p' });
+    return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify(answer)).madeGood;
+  };
+  const [move, change] = ['mv src/a.rs src/b.rs', 'sed -i s/a/b/ src/*.rs'];
+  run('a', `${move}; ${change}; cargo test`, 'UNKNOWN', {
+    code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+    value: { files: ['src/a.rs'], otherFiles: ['src/b.rs', 'src/lib.rs'] },
+  });
+  const moved = { value: { appliedNames: ['src/b.rs'], movedNames: ['src/a.rs'] } };
+  expect(run('b', move, 'SUCCEEDED', moved)).toBeUndefined();
+  const changed = { value: { appliedNames: ['src/b.rs', 'src/lib.rs'] } };
+  expect(run('c', change, 'SUCCEEDED', changed)).toEqual(['a']);
+});

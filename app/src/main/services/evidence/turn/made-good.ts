@@ -278,6 +278,24 @@ function writtenSince(turn: object, toolId: string, call: EndedCall | undefined)
   return isWritten ? earlier : [];
 }
 
+/** Of each line that was refused for what it would take away: the files that it would have moved or changed and that still wait. */
+const heldLines = new WeakMap<object, Map<string, Set<string>>>();
+
+/** `mv a.rs b.rs && sed -i … b.rs` was refused, and then each half of it went through by itself. */
+function broughtSince(turn: object, toolId: string, answer: string): readonly string[] {
+  const { code, value } = parseRecord(answer) ?? {};
+  const { files, otherFiles, appliedNames, movedNames } = recordOf(value);
+  const waiting = heldLines.get(turn) ?? new Map<string, Set<string>>();
+  heldLines.set(turn, waiting);
+  const brought = [...listOf(appliedNames), ...listOf(movedNames)].map(textOf);
+  for (const names of waiting.values()) for (const name of brought) names.delete(name);
+  const done = [...waiting].filter(([, names]) => names.size === 0).map(([id]) => id);
+  for (const id of done) waiting.delete(id);
+  if (code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED')
+    waiting.set(toolId, new Set([...listOf(files), ...listOf(otherFiles)].map(textOf)));
+  return done;
+}
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
@@ -289,7 +307,7 @@ export function madeGoodBy(
   answer: string,
 ): CallEnd {
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
-  const all = [...madeGood, ...takeGone(turn)];
+  const all = [...madeGood, ...takeGone(turn), ...broughtSince(turn, toolId, answer)];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
