@@ -76,6 +76,7 @@ export const RUNTIME_FLAGS = [
   'brokeOff',
   'overtaken',
   'wakeRetried',
+  'usedUp',
 ] as const;
 
 export type RuntimeFlag = (typeof RUNTIME_FLAGS)[number];

@@ -36,7 +36,7 @@ async function desk() {
   async function start() {
     vi.resetModules();
     const bridge = createTelegramBridge();
-    const run = await openRun(dir, bridge.outboxPorts);
+    const run = await openRun(dir, { ...bridge.outboxPorts, windowQuotes: async () => [] });
     bridge.configure({
       ...run,
       socketPath,
@@ -491,18 +491,22 @@ test.each([
   },
 );
 
-test('who writes on where a restart cut a task off has it continued, and nothing asks for it at the desk', async () => {
+test.each([
+  // The agent would get it once the work is done, and look for more.
+  ['Go on', []],
+  ['Go on, and count the helmets', ['Go on, and count the helmets']],
+])('“%s” continues a task that a restart cut off, and nothing asks at the desk', async (text, heard) => {
   const { bot, run, drained, start } = await desk();
   bot.sendTask(ADDRESS, 'Count the bikes', 'first');
   await drained();
   run.bridge.stop();
   const next = await start();
-  bot.sendTask(ADDRESS, 'Go on', 'second');
+  bot.sendTask(ADDRESS, text, 'second');
   await drained();
   const [turn] = next.engine.started;
   const joined = next.engine.injected;
   expect(turn?.text).toContain('Count the bikes');
-  expect(joined).toMatchObject([{ text: 'Go on' }]);
+  expect(joined.map(({ text }) => text)).toEqual(heard);
   const answeredAttempts = joined.map(({ attemptId }) => attemptId);
   next.end(turn, { clean: true, answer: 'I look. There are 27.', stepsAt: [7], answeredAttempts });
   await drained();
@@ -550,7 +554,7 @@ test('what waited behind the cut-off task goes on, too, when its sender writes a
   await drained();
   next.end(next.engine.started[0], { clean: true, answer: '27', answeredAttempts: [] });
   await drained();
-  expect(next.engine.injected.map(({ text }) => text)).toEqual(['And the helmets', 'Go on']);
+  expect(next.engine.injected.map(({ text }) => text)).toEqual(['And the helmets']);
 });
 
 test('work that was left cut off while the person went on with something else stays left', async () => {

@@ -31,8 +31,9 @@ test('a message queued under another mode waits for the person, and the ones beh
   run.end(run.engine.started[0], { clean: true, answer: 'ok' });
   await settled();
   expect(sent()).toEqual(['held']);
-  const behind = run.events.flatMap((event) => (event.kind === 'state' ? [event.rec] : [])).at(-1);
-  expect(behind).toMatchObject({ text: 'behind', hold: 'mode' });
+  const told = run.events.flatMap((event) => (event.kind === 'state' ? [event.rec] : []));
+  const behind = told.findLast(({ text }) => text === 'behind');
+  expect(behind).toMatchObject({ state: 'queued', hold: 'mode' });
   expect(run.outbox.decide('claude', held, 'discard')).toEqual({ ok: true });
   expect(run.outbox.decide('claude', behind?.qid ?? '', 'resend')).toEqual({ ok: true });
   await settled();

@@ -92,11 +92,13 @@ export async function advance(agent: string, chatId: string): Promise<void> {
   if (column && column.instanceId !== head.view.instanceId) setViewInstance(head, column.instanceId);
   if (engineOf(head).busy(head.view.instanceId)) return;
   await dispatchTurn(head);
+  // The others may join it.
+  if (waiting.length > 1 && turns.liveOf(agent, chatId)) request(agent, chatId, 'kick');
 }
 
 /** Whoever is away writes in no window, which would tell the agent of the chat's studio and plan. */
 const lacksQuotes = (r: OutboxRecord): boolean =>
-  Boolean(cfg.windowQuotes && !r.news && isFromAway(r.crid) && !isScheduledTask(r.crid)) &&
+  Boolean(cfg.windowQuotes && !r.news && !r.usedUp && isFromAway(r.crid) && !isScheduledTask(r.crid)) &&
   cfg.windowAlive() &&
   cfg.watcherOf(r.agent, r.chatId) !== null &&
   holdOf(r) === null;
@@ -260,13 +262,15 @@ function tryInject(r: OutboxRecord, appTurnId: string): boolean {
   }
   // Listed first: should a line fail from here on, the turn's close takes the message back.
   turns.join(appTurnId, { attemptId, qid: r.qid });
-  const answer = injectFrame(r, attemptId, appTurnId);
+  // The work already goes on: told once more, the agent would look for something new to do.
+  const answer = r.usedUp ? { ok: true as const } : injectFrame(r, attemptId, appTurnId);
   if (!answer.ok) {
     if (transition(r, 'queued', { reason: answer.reason || 'inject' })) turns.leave(appTurnId, attemptId);
     return false;
   }
   if (turns.has(appTurnId)) cfg.noteJoined(r, appTurnId);
   transition(r, 'sent', { attemptId, appTurnId });
+  if (r.usedUp) turns.injectAck(r.agent, appTurnId, attemptId);
   return true;
 }
 

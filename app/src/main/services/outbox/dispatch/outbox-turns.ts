@@ -187,7 +187,9 @@ export function turnEnded(agent: OutboxAgent, appTurnId: string, report?: TurnEn
 
 function endClean(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnEndReport): void {
   const { agent, chatId } = turn;
-  const covered = turn.injects.filter((inject) => info.answeredAttempts?.includes(inject.attemptId));
+  const covered = turn.injects.filter(
+    ({ attemptId, qid }) => info.answeredAttempts?.includes(attemptId) || getRec(qid)?.usedUp,
+  );
   const sourceQids = [turn.originQid, ...covered.map((inject) => inject.qid)];
   const origin = originOf(turn, appTurnId);
   const answered = covered.map((inject) => getRec(inject.qid)).filter((r) => r !== undefined);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { isFromAway, type ModelChoice, QUOTES_MAX, TEXT_MAX } from '../../../../shared/channels/outbox.ts';
+import { saysGoOn } from '../../../../shared/says-go-on.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { request } from '../dispatch/outbox-pump.ts';
 import type { WatcherRow } from '../dispatch/outbox-view.ts';
@@ -63,9 +64,10 @@ export function decide(agent: string, qid: string, action: string, how?: unknown
 
 /**
  * Whoever is away has no button to press: their next message in the chat says that the work goes on, unless something else
- * was done there since.
+ * was done there since. One that says no more than "Go on" is used up by that, as a press would be.
  */
-export function continueCutOff(agent: string, chatId: string): void {
+export function continueCutOff(message: OutboxRecord): void {
+  const { agent, chatId } = message;
   const waiting = cfg.chatRecs(agent, chatId);
   const cutOff = waiting.findLast(goesOn);
   // What they sent before the restart and no agent had yet would keep this message waiting behind it.
@@ -73,7 +75,9 @@ export function continueCutOff(agent: string, chatId: string): void {
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
   );
   const isLeft = cutOff && (isOvertaken(cutOff) || isLeftBehind(cutOff));
-  for (const r of [isLeft ? undefined : cutOff, ...unsent]) if (r) decide(agent, r.qid, 'resend');
+  if (cutOff && !isLeft && decide(agent, cutOff.qid, 'resend').ok)
+    setFlag(message, 'usedUp', saysGoOn(message.text) && message.atts.length === 0);
+  for (const r of unsent) decide(agent, r.qid, 'resend');
 }
 
 /** A later message of the chat was answered: it may have finished or changed what this one asked for. */

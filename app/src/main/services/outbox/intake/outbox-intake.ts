@@ -120,7 +120,7 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   // The first message of a fresh window must not wait until the window opens the chat.
   cfg.watch(instanceId, { agent, chatId, modeNow });
   cfg.announce(rec);
-  if (crid.startsWith(PHONE_LABEL) || crid.startsWith(TELEGRAM_LABEL)) continueCutOff(agent, chatId);
+  if (crid.startsWith(PHONE_LABEL) || crid.startsWith(TELEGRAM_LABEL)) continueCutOff(rec);
   request(agent, chatId, 'submit');
   return { ok: true, qid, ...(cfg.damaged() && { damaged: true }) };
 }
