@@ -7,6 +7,10 @@ interface Named {
   readonly text: string;
 }
 
+/** They go with the code that uses them. A letter or a table that is much like another one may be next month's. */
+const BESIDE_CODE = /\.(?:css|scss|sass|less|styl|astro|proto|graphql|snap)$/i;
+export const isProgramText = (name: string): boolean => isCode(name) || BESIDE_CODE.test(name);
+
 /** `parcel_list`, `ParcelList` and `parcel-list` are one name. */
 const plain = (text: string) => text.toLowerCase().replace(/[-_ \t]/g, '');
 
@@ -21,7 +25,7 @@ function unlikeParts(one: string, other: string): string[] {
 
 /** Code mostly says its own name, and gets the new one in the same line: in both texts that name is left out. */
 function withoutNames(old: Named, now: Named): string[][] {
-  if (!isCode(old.name)) return [old, now].map(({ text }) => text.split('\n'));
+  if (!isProgramText(old.name)) return [old, now].map(({ text }) => text.split('\n'));
   const [folders, newFolders] = [old, now].map(({ name }) => plain(name).split('/')) as [string[], string[]];
   const parts = folders.flatMap((folder, at) => unlikeParts(folder, newFolders[at] ?? ''));
   const longestFirst = parts.sort((one, other) => other.length - one.length);
@@ -31,7 +35,7 @@ function withoutNames(old: Named, now: Named): string[][] {
 }
 
 /** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */
-export function isAlike(old: Named, now: Named, least = isCode(old.name) ? 0.5 : 0.7): boolean {
+export function isAlike(old: Named, now: Named, least = isProgramText(old.name) ? 0.5 : 0.7): boolean {
   const [before = [], after] = withoutNames(old, now);
   const lines = before.filter((line) => /[\p{L}\d]/u.test(line));
   const kept = new Set(after);

@@ -16,8 +16,7 @@ import {
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
-import { isCode } from '../project/project-snapshot-facts.ts';
-import { isAlike, isRenamed } from './alike-texts.ts';
+import { isAlike, isProgramText, isRenamed } from './alike-texts.ts';
 import { changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
@@ -223,10 +222,12 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written,
 /** Each is held against each. */
 const RENAMED_MAX = 30;
 
-const renamedIn = (beside: readonly CollectedChange[], name: string) =>
-  !isCode(name) || beside.length > RENAMED_MAX
-    ? []
-    : beside.filter(({ relative }) => extname(relative) === extname(name));
+function renamedIn(created: readonly CollectedChange[], name: string): readonly CollectedChange[] {
+  const alike = isProgramText(name)
+    ? created.filter(({ relative }) => extname(relative) === extname(name))
+    : [];
+  return alike.length > RENAMED_MAX ? [] : alike;
+}
 
 /** A file that is gone in one place and new in another has moved. `gone`: what the command really deleted. */
 async function withMoves(
@@ -250,6 +251,9 @@ async function withMoves(
     const beside = byFolder.get(folder) ?? [];
     if (beside.push(change) === 1) byFolder.set(folder, beside);
   }
+  // Of a renamed folder most files keep their names.
+  const oldNames = new Set(deleted.map((name) => basename(name)));
+  const newlyNamed = created.filter(({ relative }) => !oldNames.has(basename(relative)));
   const isLeft = (change: CollectedChange) => !moves.has(change);
   const textOf = ({ relative, content }: CollectedChange) => ({ name: relative, text: content });
   for (const name of deleted) {
@@ -261,7 +265,7 @@ async function withMoves(
       typeof text === 'string' &&
       same.length === 0 &&
       (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike({ name, text }, textOf(each))) ??
-        renamedIn(byFolder.get(dirname(name)) ?? created, name).find(
+        renamedIn(byFolder.get(dirname(name)) ?? newlyNamed, name).find(
           (each) => isLeft(each) && isRenamed({ name, text }, textOf(each)),
         ));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));

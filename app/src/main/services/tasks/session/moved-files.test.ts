@@ -348,9 +348,13 @@ test.each([
   ],
   [
     'a component with its folder',
-    { 'src/ParcelCard/ParcelCard.tsx': CARD, 'src/ParcelCard/index.ts': "export * from './ParcelCard';\n" },
-    `mv src/ParcelCard src/ShipmentCard && mv src/ShipmentCard/ParcelCard.tsx src/ShipmentCard/ShipmentCard.tsx &&
-      find src -type f -exec sed -i '${WORDS}' {} +`,
+    {
+      'src/ParcelCard/ParcelCard.tsx': CARD,
+      'src/ParcelCard/ParcelCard.css': '.parcel-card {\n  color: red;\n}\n',
+      'src/ParcelCard/index.ts': "export * from './ParcelCard';\n",
+    },
+    `mv src/ParcelCard src/ShipmentCard && cd src/ShipmentCard && mv ParcelCard.tsx ShipmentCard.tsx &&
+      mv ParcelCard.css ShipmentCard.css && cd ../.. && find src -type f -exec sed -i '${WORDS}' {} +`,
   ],
   [
     'a script whose name has two words',
