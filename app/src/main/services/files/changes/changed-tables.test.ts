@@ -153,6 +153,15 @@ test('codes that alone tell the rows apart are told once all have lost their zer
   expect(told(list.replace(/0005.*\n.*\n/, '0007;C;Grave\n0008;C;Grave\n'))).toEqual([]);
 });
 
+test('without a name in it a row is told by its number, and not by an amount that stands there', () => {
+  const list = 'Run,Minutes late,Over 10\n06,3.4,2 times\n07,2.1,14 times\n08,4.0,1 times\n';
+  const now = list.replace('2.1,14', '12.8,9').replace('4.0,1', '5.5,0');
+  expect(changedCells(Buffer.from(list), Buffer.from(now))).toEqual([
+    'Minutes late: 2.1 → 12.8 (Run 07, +1)',
+    'Over 10: 14 times → 9 times (Run 07, +1)',
+  ]);
+});
+
 test('of several words in a row the one that no other row has tells whose it is', () => {
   const list = 'Shop;Name;Pay\nNorth;Ott;56\nNorth;May;34\nSouth;Bo;42\n';
   const now = list.replace('56', '57').replace('34', '36');

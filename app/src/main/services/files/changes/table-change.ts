@@ -137,14 +137,26 @@ export function tableChange(
 /** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
 const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
 
-/** "Bloemendal, +3": whose row that is, best by a name that no other has, and how many more there are with other values. */
-function whose(rows: Rows, row: Row, cell: string, count: number): string {
-  const names = row.filter((each) => each !== cell && /\p{L}{2}/u.test(each));
+/** "14 times" or "2.5 kg" is no name. */
+const isName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !/^[\d.,]+ ?\p{L}+\.?$/u.test(cell);
+
+/** "Run 07" or "Size 500 g", where the first column tells the rows apart. A name that has changed itself says enough. */
+function numberOf(rows: Rows, [number = '']: Row, cell: string, head: string): string | undefined {
+  if (isName(cell) || cell === number || !/^\d+(?: ?\p{L}+)?$/u.test(number)) return undefined;
+  return rows.filter((each) => each[0] === number).length < 2 ? `${head} ${number}` : undefined;
+}
+
+/**
+ * "Bloemendal, +3": whose row that is, best by a name that no other has, and how many more there are with other values.
+ * `head`: of the first column.
+ */
+function whose(rows: Rows, row: Row, cell: string, count: number, head: string): string {
+  const names = row.filter((each) => each !== cell && isName(each));
   const isOnce = (name: string) => {
     const isThere = (cells: Row) => cells.includes(name);
     return rows.findIndex(isThere) === rows.findLastIndex(isThere);
   };
-  const name = names.find(isOnce) ?? names[0];
+  const name = names.find(isOnce) ?? names[0] ?? numberOf(rows, row, cell, head);
   return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
 }
 
@@ -154,13 +166,13 @@ const inShort = (cell: string): string =>
   cell.length > CELL_CHARS ? `${cell.slice(0, CELL_CHARS)}…` : cell || '""';
 
 /** "Name: Zoë → Zoe (165)" or "Pay: 56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
-function inWords({ name, cells, count }: ColumnChange, rows: Rows): string[] {
+function inWords({ name, cells, count }: ColumnChange, rows: Rows, head: string): string[] {
   const [first] = cells;
   const example = cells.find(([was, is]) => was.length !== is.length) ?? first;
   if (!example) return [];
   const [was, is, row] = example;
   const isSame = count > 1 && cells.every((each) => each[0] === was && each[1] === is);
-  const where = isSame ? count : whose(rows, row, was, count);
+  const where = isSame ? count : whose(rows, row, was, count, head);
   return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
 }
 
@@ -179,5 +191,5 @@ export function cellsInWords({ counts, lost, gone, columns, first, added }: Tabl
   const changed = columns.flatMap(({ cells }) => cells);
   const emptied = changed.filter(([was, is]) => was && !is);
   const isOne = new Set(changed.map(([, , row]) => row)).size < 2 && emptied.length < 2;
-  return isOne ? told : [...told, ...columns.flatMap((column) => inWords(column, first[0]))];
+  return isOne ? told : [...told, ...columns.flatMap((column) => inWords(column, first[0], names[0] ?? ''))];
 }
