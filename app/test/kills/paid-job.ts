@@ -1,6 +1,7 @@
 // The open studio runs an order that costs money: an agent orders by a file, the person in the window.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { namesIn } from '../../src/main/core/look-up.ts';
 import { LIBRARY, put } from '../../src/main/services/media/testing/studio.ts';
 import type { MediaJobCard } from '../../src/shared/media/runs.ts';
 import { listOf, parseRecord } from '../../src/shared/values.ts';
@@ -30,6 +31,12 @@ export function paidJob({ world, mark, pick }: Round): Job {
   const library = join(world.project, LIBRARY, folder);
   const pathOf = (name: string) => join(world.studio, 'Медиа', folder, 'Задания', `${name}.json`);
   const orderOf = (name: string) => order(`Rain on a roof, ${name}.`);
+  const folders = [join(world.studio, 'Медиа', folder, 'Задания'), join(library, 'Задания')];
+  /** Whether a job file says which task the service has taken. */
+  const isNoted = () =>
+    folders
+      .flatMap((place) => namesIn(place).map((name) => textAt(join(place, name)) ?? ''))
+      .some((text) => text.includes(first) && listOf(parseRecord(text)?.taken).length > 0);
   const charged = (name: string) =>
     media.bill.filter(({ body }) => JSON.stringify(body).includes(name)).length;
   const filed = (name: string) => parseRecord(textAt(pathOf(name)) ?? '') ?? {};
@@ -37,6 +44,7 @@ export function paidJob({ world, mark, pick }: Round): Job {
   let told: Outcome | undefined;
   let isRefused = false;
   let chargedBefore = 0;
+  let wasNoted = false;
 
   const send = (job: object, options = {}) =>
     world.page.evaluate(
@@ -78,6 +86,7 @@ export function paidJob({ world, mark, pick }: Round): Job {
     },
     phase() {
       chargedBefore = charged(first);
+      wasNoted = isNoted();
       const status = isOwn ? `own, ${told?.ok ?? 'running'}` : (filed(first).status ?? 'filed');
       return `${status}, ${isRefused ? 'refused' : chargedBefore ? 'charged' : 'not charged'}`;
     },
@@ -89,7 +98,9 @@ export function paidJob({ world, mark, pick }: Round): Job {
       if (charged(first) > chargedBefore && (isOwn || isRefused))
         faults.push(`${first} was paid without a question`);
       if (charged(first)) await until(async () => isHere() || (await cards()).length > 0);
-      for (const { isTaken, path } of charged(first) ? await cards() : []) {
+      for (const { isTaken, path, retry } of charged(first) ? await cards() : []) {
+        // Killed before the service's answer was on the disk: nobody can fetch that any more, and the person is told.
+        if (!wasNoted && retry && !isTaken) continue;
         const again = isTaken ? await send({}, { jobPath: path }) : undefined;
         if (!again?.ok) faults.push(`the paid ${first} was not fetched: ${again?.error} ${textAt(path)}`);
       }
