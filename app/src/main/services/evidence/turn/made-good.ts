@@ -263,19 +263,30 @@ function takeGone(turn: object): string[] {
 }
 
 const FILE_TOOLS = new Set(['varnolt_file_edit', 'varnolt_file_create']);
-const triedFiles = new WeakMap<object, Map<string, readonly string[]>>();
 
-/** The earlier tries of a file that has now been written: a held change says what to do first, and then it is made. */
-function writtenSince(turn: object, toolId: string, call: EndedCall | undefined): readonly string[] {
-  const path =
-    call && FILE_TOOLS.has(bareToolName(call.name)) && textOf(parseRecord(textOf(call.args))?.path);
-  if (!path) return [];
-  const tries = triedFiles.get(turn) ?? new Map<string, readonly string[]>();
-  triedFiles.set(turn, tries);
-  const earlier = tries.get(path) ?? [];
+interface FileTry {
+  readonly toolId: string;
+  readonly path: string;
+  /** The words in whose place it was to come. */
+  readonly place: string;
+  readonly text: string;
+}
+
+const fileTries = new WeakMap<object, readonly FileTry[]>();
+
+/** The earlier tries of what has now come into a file: a held change says what to do first, and then it is made. */
+function writtenSince(turn: object, toolId: string, call: EndedCall | undefined): string[] {
+  if (!call || !FILE_TOOLS.has(bareToolName(call.name))) return [];
+  const { path, old_text, new_text, content } = recordOf(parseRecord(textOf(call.args)));
+  const now = { toolId, path: textOf(path), place: textOf(old_text), text: textOf(new_text ?? content) };
+  const tries = fileTries.get(turn) ?? [];
+  // The next edit of the same file may well be for another place of it.
+  const isOfNow = ({ path, place, text }: FileTry) =>
+    path === now.path &&
+    (content !== undefined || place === now.place || (!!text.trim() && now.text.includes(text.trim())));
   const isWritten = call.word === 'SUCCEEDED';
-  tries.set(path, isWritten ? [] : [...earlier, toolId]);
-  return isWritten ? earlier : [];
+  fileTries.set(turn, isWritten ? tries.filter((each) => !isOfNow(each)) : [...tries, now]);
+  return isWritten ? tries.filter(isOfNow).map((each) => each.toolId) : [];
 }
 
 /** Of each line that was refused for what it would take away: the files that it would have moved or changed and that still wait. */
