@@ -34,8 +34,13 @@ const HANGS_BEFORE = new RegExp(
     `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
   'i',
 );
+/** "Двоеточие в конце строки убери". But "запятая в конце недели" goes on. */
+const PLACE_IN_TEXT =
+  '(?:в|на|из|перед|после|между|вместо|внутри) (?:(?:конце|начале|[а-яё]+(?:[оеё][мй]|[ыи][мх]|[ое]го)) ){0,2}' +
+  '(?:строк[а-яё]+|слов(?:а|ом|е|ами)|абзац[а-яё]*|предложени[а-яё]+|фраз[а-яё]+|заголов[а-яё]+|названи[а-яё]+' +
+  '|текст[а-яё]*|цитат[а-яё]+|диалог[а-яё]+|списк(?:а|ом)|имен(?:и|ем))|(?:в|на) (?:конце|начале)(?=[.,!?]|$)';
 const HANGS_BEHIND = new RegExp(
-  `^[\\s-]+${wholeWords('входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?')}`,
+  `^[\\s-]+${wholeWords(`${PLACE_IN_TEXT}|входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?|keys?|cancer`)}`,
   'i',
 );
 /** "Отправная точка". */
@@ -57,30 +62,43 @@ const ADDRESS = new RegExp(
 export const isWithinNumber = (left: string, right: string, name: string): boolean =>
   (/\d\s*$/.test(left) && /^\s*\d/.test(right)) || ADDRESS.test(`${name} ${right}`);
 
-/** What somebody says of a sign: "запятая там лишняя", "дефис в слове". But "запятая что" joins two sentences. */
+/** What somebody says of a sign: "запятая там не нужна", "двоеточие замени на тире". But "запятая там тепло" goes on. */
 const TOLD_BEHIND = new RegExp(
-  `^\\s+(?!${wholeWords('а|но|что|чтобы|если|когда|где|потому')}(?! не ))` +
-    `(?:${wholeWords(`${JOINING_WORDS}|нет|там|тут|здесь|между|после|перед|вместо|тоже|есть|будет`)}` +
-    '|(?:лишн|нужн|должн|обязат|пропущ))',
+  '^\\s+(?:(?:там|тут|здесь|тоже|не)\\s+)*(?:лишн|нуж[ен]|долж|обязат|пропущ)' +
+    '|^\\s+(?:там|тут|здесь|есть|убери|удали|исправь)\\s*(?:[.,!?]|$)' +
+    `|^\\s+(?:замени\\s+)?(?:${JOINING_WORDS})(?:\\s+не)?\\s*$`,
   'i',
 );
-/** "В конце строки запятая ломает разбор": who does it, if not the sign? But "он вошёл запятая снял шляпу". */
-const VERB = '[а-яё]+(?:[еёиуюая]т|л[аои]?)(?:с[яь])?(?![а-яё])';
-const DOES = new RegExp(`^\\s+${VERB}`, 'i');
-const HAS_VERB = new RegExp(`${VERB}[^.,:;!?…]*$`, 'i');
+/** "В конце строки запятая ломает разбор": who does it, if not the sign? But "купи хлеб запятая масло". */
+const DOES = new RegExp(
+  `(?:^|[.,:;!?…])\\s*(?:${JOINING_WORDS}|однажды|иногда|там|тут|здесь)\\s[^\0.,:;!?…]*` +
+    '\0(?:запятая\\s+[а-яё]+ла|(?:тире|\\S*точие)\\s+[а-яё]+ло|\\S+\\s+[а-яё]+[еёи]т)(?:с[яь])?(?![а-яё])',
+  'i',
+);
+/** "В субботу она вошла запятая сняла шляпу". */
+const HAS_VERB = /[а-яё]+(?:[еёиуюая]т|л[аои]?)(?:с[яь])?(?![а-яё])[^.,:;!?…]*$/i;
 /** "Где дефис то", "из дефис за": of a sign one would say "из дефиса". */
 const PARTICLE =
   /(?<![а-яё])(?:из|по|во|кое)\s+\0дефис\s+[а-яё]|\0дефис\s+(?:то|либо|нибудь|таки|ка)(?![а-яё])/i;
 /** "Северо дефис запад", "Иванова дефис Петрова". */
 const COMPOUND = /(?:о|веб|интернет|\d)\s+\0|\0\s+[А-ЯЁ\d]/;
 
+/** "Ты забыл двоеточие." But behind "часы работы двоеточие." the person only pauses. */
+const TOLD_AT_END = new RegExp(
+  `(?:${wholeWords(`${PLACE_IN_TEXT}|там|тут|здесь|забыла?|верни|сотри|нужн[оа]|во? [а-яё]+ом`)}|[а-яё]ло(?:сь)?)\\s+$`,
+  'i',
+);
+
 /** "Слово тире", "проверь в заголовке тире". But "проверь адрес запятая": one checks a "запятую". */
 const TOLD_BEFORE =
   /(?<![а-яё])(?:(?:слов[оа]|знаки?|символ|клавиш)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0|(?:виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0(?!запятая))/i;
 
-/** "Dear Anna comma I am writing", but not "the trailing comma I added". */
-const ENGLISH_COMMA =
-  /(?<!\b(?:the|an?|this|that|no|each|every|my|your)\s+(?:[\w-]+\s+)?)\0comma\s+(?:(?:and|but|so)\s+)?(?:I|we|you|he|she|it|they|there)\b/i;
+/** "Ты забыл закрыть скобку". */
+const TO_BE_DONE = /(?:(?<![а-яё])заб[ыу][а-яё]+|\bforg[eo]t to)\s+$/i;
+
+/** "Fix the trailing comma", "press Control comma", "the Victorian period London grew in". */
+const TOLD_IN_ENGLISH =
+  /\b(?:this|my|your|its|trailing|leading|missing|extra|first|second|last|final|only|single|double|stray|wrong|serial|decimal|add|put|insert|type|press|use|remove|delete|drop|replace|control|ctrl|command|shift)\s+\0|\b(?:the|an?|this|that|each|every)\s+(?:[\w-]+\s+){0,2}\0period/i;
 
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
@@ -99,16 +117,17 @@ const isToldOf = ({ names, left }: Row): boolean =>
 
 /** "Заречье тире посёлок на Тверце." Without its sign this is no sentence, though the engine sets no marks around its name. */
 function joinsWords(row: Row): boolean {
-  const { names, left, right } = row;
-  if (ENGLISH_COMMA.test(`${left}\0${names}${right}`)) return !hangs(row);
-  if (!/[а-яё\d]\s+$/i.test(left) || hangs(row) || isToldOf(row) || TOLD_BEFORE.test(`${left}\0${names}`))
-    return false;
-  if (/^(?:вопрос|восклиц)\S+ знак$/i.test(names)) return /^\s+[А-ЯЁ]/.test(right);
-  if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`) && !TOLD_BEHIND.test(right);
-  if (DOES.test(right) && !HAS_VERB.test(left)) return false;
-  return (
-    /^(?:запятая|тире|двоеточие)$/i.test(names) && /^\s+[а-яё\d]/i.test(right) && !TOLD_BEHIND.test(right)
-  );
+  const { names, signs, left, right } = row;
+  const isWithin = signs.length === 1 && !beginsPhrase(row) && /^(?:\s+[\p{L}\d]|\.$)/u.test(right);
+  const isTold = [TOLD_BEFORE, TOLD_IN_ENGLISH].some((before) => before.test(`${left}\0${names}`));
+  if (!isWithin || isTold || hangs(row) || isToldOf(row)) return false;
+  // "Точка А" is a place, and "точка А мы" begins a sentence.
+  if (/^(?:[.?!]|\n+)$/.test(signs[0] ?? '')) return /^\s+\p{Lu}(?:\p{Ll}|\s+\p{L})/u.test(right);
+  if (right === '.') return /^[,:]$/.test(signs[0] ?? '') && !TOLD_AT_END.test(left);
+  if (/^[a-z]/i.test(names)) return /^(?:comma|(?:semi)?colon|e[mn] dash)$/i.test(names);
+  if (TOLD_BEHIND.test(right)) return false;
+  if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`);
+  return !DOES.test(`${left}\0${names}${right}`) || HAS_VERB.test(left);
 }
 
 /** Nobody exclaims an order: "Это что, запятая?" */
@@ -154,11 +173,16 @@ export function markOrders(text: string, commands: Commands): string {
     const { signs, left } = row;
     // "Наш банк Точка": a capital within a sentence makes a name.
     if (/^Точка$/.test(row.names) && /[^\s.!?…]\s*$/.test(left)) return 1;
-    if (/[()[\]«»“”]/.test(signs.join('')) || row.isInAddress) return 0;
+    if (/[()[\]«»“”]/.test(signs.join(''))) return TO_BE_DONE.test(left) ? signs.length : 0;
+    if (row.isInAddress) return 0;
     if (PARTICLE.test(`${left}\0${row.names}${row.right}`)) return 0;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
     if (joinsWords(row)) return 0;
-    const isFullStop = /^(?:точка|full stop)$/i.test(row.names) && /^\.?$/.test(row.right) && !isToldOf(row);
+    const isFullStop =
+      /^(?:точка|full stop|period)$/i.test(row.names) &&
+      /^(?:\.|$)/.test(row.right) &&
+      !isToldOf(row) &&
+      !TOLD_IN_ENGLISH.test(`${left}\0${row.names}`);
     return wordsAmongMarks(row, !hasOwnMarks && (areSeveral || isFullStop));
   }
 
