@@ -40,7 +40,7 @@ const PLACE_IN_TEXT =
   '(?:строк[а-яё]+|слов(?:а|ом|е|ами)|абзац[а-яё]*|предложени[а-яё]+|фраз[а-яё]+|заголов[а-яё]+|названи[а-яё]+' +
   '|текст[а-яё]*|цитат[а-яё]+|диалог[а-яё]+|списк(?:а|ом)|имен(?:и|ем))|(?:в|на) (?:конце|начале)(?=[.,!?]|$)';
 const HANGS_BEHIND = new RegExp(
-  `^[\\s-]+${wholeWords(`${PLACE_IN_TEXT}|входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?|keys?|cancer`)}`,
+  `^[\\s-]+${wholeWords(`${PLACE_IN_TEXT}|входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?|keys?|items?|cancer`)}`,
   'i',
 );
 /** "Отправная точка". */
@@ -83,6 +83,11 @@ const PARTICLE =
 /** "Северо дефис запад", "Иванова дефис Петрова". */
 const COMPOUND = /(?:о|веб|интернет|\d)\s+\0|\0\s+[А-ЯЁ\d]/;
 
+/** "Нужен ещё один новый абзац", "новая строка с ценой". */
+const TOLD_OF_LINE = new RegExp(
+  `(?<![а-яё])(?:нужен|хо[чт]|предл|придум|сочин|появ|открой)[а-яё]*\\s[^\0.,:;!?…]*\0|\0\\s+(?:${JOINING_WORDS}|про)\\s`,
+  'i',
+);
 /** "Ты забыл двоеточие." But behind "часы работы двоеточие." the person only pauses. */
 const TOLD_AT_END = new RegExp(
   `(?:${wholeWords(`${PLACE_IN_TEXT}|там|тут|здесь|забыла?|верни|сотри|нужн[оа]|во? [а-яё]+ом`)}|[а-яё]ло(?:сь)?)\\s+$`,
@@ -121,11 +126,14 @@ function joinsWords(row: Row): boolean {
   const isWithin = signs.length === 1 && !beginsPhrase(row) && /^(?:\s+[\p{L}\d]|\.$)/u.test(right);
   const isTold = [TOLD_BEFORE, TOLD_IN_ENGLISH].some((before) => before.test(`${left}\0${names}`));
   if (!isWithin || isTold || hangs(row) || isToldOf(row)) return false;
+  const [sign = ''] = signs;
   // "Точка А" is a place, and "точка А мы" begins a sentence.
-  if (/^(?:[.?!]|\n+)$/.test(signs[0] ?? '')) return /^\s+\p{Lu}(?:\p{Ll}|\s+\p{L})/u.test(right);
-  if (right === '.') return /^[,:]$/.test(signs[0] ?? '') && !TOLD_AT_END.test(left);
-  if (/^[a-z]/i.test(names)) return /^(?:comma|(?:semi)?colon|e[mn] dash)$/i.test(names);
+  const beginsSentence = /^\s+\p{Lu}(?:\p{Ll}|\s+\p{L})/u.test(right);
+  if (/^[.?!]$/.test(sign) || (beginsSentence && sign.includes('\n'))) return beginsSentence;
+  if (right === '.') return /^[,:]$/.test(sign) && !TOLD_AT_END.test(left);
+  if (/^[a-z]/i.test(names)) return !/^(?:dash|hyphen|ellipsis)$/i.test(names);
   if (TOLD_BEHIND.test(right)) return false;
+  if (sign.includes('\n')) return !/^с\s/i.test(names) && !TOLD_OF_LINE.test(`${left}\0${right}`);
   if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`);
   return !DOES.test(`${left}\0${names}${right}`) || HAS_VERB.test(left);
 }
