@@ -101,9 +101,9 @@ const TOLD_BEFORE =
 /** "Ты забыл закрыть скобку". */
 const TO_BE_DONE = /(?:(?<![а-яё])заб[ыу][а-яё]+|\bforg[eo]t to)\s+$/i;
 
-/** "Fix the trailing comma", "press Control comma", "the Victorian period London grew in". */
+/** "Fix the trailing comma", "Apple's new line sells well", "the Victorian period London grew in". */
 const TOLD_IN_ENGLISH =
-  /\b(?:this|my|your|its|trailing|leading|missing|extra|first|second|last|final|only|single|double|stray|wrong|serial|decimal|add|put|insert|type|press|use|remove|delete|drop|replace|control|ctrl|command|shift)\s+\0|\b(?:the|an?|this|that|each|every)\s+(?:[\w-]+\s+){0,2}\0period/i;
+  /\b(?:this|my|your|its|our|their|his|[a-z]+['’]s|one more|trailing|leading|missing|extra|first|second|last|final|only|single|double|stray|wrong|serial|decimal|add|put|insert|type|press|use|remove|delete|drop|replace|control|ctrl|command|shift)\s+\0|\b(?:the|an?|this|that|each|every)\s+(?:[\w-]+\s+){0,2}\0period/i;
 
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {

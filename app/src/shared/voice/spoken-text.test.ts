@@ -135,6 +135,8 @@ test.each([
   'What is this, a comma?',
   'Press Control comma to open the settings.',
   'There are three new line items on the bill.',
+  'Our new line sells well.',
+  "Please review Anna's new line before noon.",
   'During the Victorian period London grew.',
   'Please add a new line and a comma.',
 ])('a sign that is spoken about stays a word: «%s»', (said) => {
