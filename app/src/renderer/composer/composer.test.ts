@@ -228,6 +228,9 @@ test('reading only is left to where the window was before, and each window shows
     'Works by itself · Full access',
     'Works by itself',
   ]);
+  // So does the model's menu, which leads to the same choice.
+  await press(other, '.cur-model');
+  expect(document.querySelector('.planpop > button.menu-row small')?.textContent).toBe('Works by itself ›');
 });
 
 test('a level picked while an answer runs is shown as the next one until that answer ends', async () => {

@@ -31,7 +31,7 @@ export interface ModelMenu {
   pickEffort?(id: string): void;
   readonly autoEffort?: Switch;
   readonly recommended?: string;
-  readonly access?: { name(): string; open(anchor: HTMLElement): void };
+  readonly access?: { words(): string; open(anchor: HTMLElement): void };
   readonly note?: string;
 }
 
@@ -113,7 +113,7 @@ function drawMenu(menu: ModelMenu, paint: () => Promise<void>, anchor: HTMLEleme
       closePopover();
       access.open(anchor);
     };
-    box.append(separator(), leadingRow(t('composer.accessRow'), access.name(), open));
+    box.append(separator(), leadingRow(t('composer.accessRow'), access.words(), open));
   }
   if (note) box.append(menuNote(note));
   return box;

@@ -117,7 +117,7 @@ function accessChip(col: HTMLElement, holder: LevelHolder, prepare?: () => unkno
     isOffered = hasHands;
     paint();
   };
-  return { name, open, paint, offer };
+  return { words: () => chip.textContent, open, paint, offer };
 }
 
 /** A window of Claude or Codex has a level of its own. */
