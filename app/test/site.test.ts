@@ -226,6 +226,30 @@ test.runIf(sshdMayRun())(
       .poll(() => readFileSync(file, 'utf8'))
       .toMatch(/<a href="#sea"><img [^>]*webp[^>]*><\/a>(<br>)?<h2>Sea<\/h2><\/div><div><h2>Hill/);
 
+    // What an agent changes meanwhile shows beside the cursor, and the next letters land where that stands.
+    const day = (...lines: string[]) => pageOf(`<h2>Open day</h2>${lines.join('')}`, photo);
+    writeFileSync(file, day('<p>12 to 17 h</p><a href="#old">Map</a><script>go()</script>'));
+    await frame.getByText('17 h').waitFor();
+    await editTexts();
+    await frame.locator('h2').click();
+    await page.keyboard.press('End');
+    const news = ['<p style="color: red">12 to 18 h</p><a href="#new">Map</a>', '<ul><li>Tea</li></ul>'];
+    const blue = (text: string) => text.replace('<style>', '<style>h2{color:#00f}');
+    for (const [typed, write] of [
+      [' in', day(...news)],
+      [' May', blue(day('<p>New</p>', ...news))],
+    ] as const) {
+      await page.keyboard.type(typed);
+      const own = await frame.locator('h2').textContent();
+      await expect.poll(() => readFileSync(file, 'utf8')).toContain(`>${own}<`);
+      writeFileSync(file, write.replace('Open day', own ?? ''));
+      await frame.getByText(write.includes('New') ? 'New' : '18 h').waitFor();
+    }
+    expect(await frame.locator('h2').evaluate((line) => getComputedStyle(line).color)).toBe('rgb(0, 0, 255)');
+    await page.keyboard.type('!');
+    await press('Finish editing');
+    await holds(blue(day('<p>New</p>', ...news)).replace('Open day', 'Open day in May!'));
+
     // Neither half of a link takes along what keeps it from navigating in the frame.
     const visit = pageOf('<p><a href="https://example.org/">Visit</a></p>', photo);
     writeFileSync(file, visit);
@@ -290,6 +314,19 @@ test.runIf(sshdMayRun())(
       ['index.html', 'pottery.html'],
       typed,
     ]);
+    // The word of a broken line leaves the button free that is to be pressed again, also on a small screen.
+    const size = apart.viewportSize();
+    await apart.setViewportSize({ width: 1040, height: 612 });
+    server.cutAfter(1);
+    await press('Publish');
+    await studio.getByText("The server doesn't answer").waitFor();
+    const isFree = await studio.locator('.dev-publish').evaluate((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      return button.ownerDocument.elementFromPoint(x + width / 2, y + height / 2) === button;
+    });
+    expect(isFree).toBe(true);
+    server.cutAfter(Number.POSITIVE_INFINITY);
+    if (size) await apart.setViewportSize(size);
     server.changeHostKey();
     await press('Publish');
     await studio.getByText("The server's own key has changed").waitFor();

@@ -44,7 +44,7 @@ export function scrollEditor(area: HTMLTextAreaElement, place: number, top?: num
 }
 
 /** Only the lines themselves tell how high they are. Not in the field itself, which would forget what Ctrl+Z brings back. */
-function heightUpTo(area: HTMLTextAreaElement, place: number): number {
+export function heightUpTo(area: HTMLTextAreaElement, place: number): number {
   const lines = area.cloneNode() as HTMLTextAreaElement;
   lines.value = area.value.slice(0, place);
   lines.style.cssText = 'flex: none; height: 0; min-height: 0';

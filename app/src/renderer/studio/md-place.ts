@@ -1,6 +1,6 @@
 // A text of the studio keeps its place when it goes from its drawing to its source and back.
 import { mergeText } from '../../shared/merge-text.ts';
-import { placeAtTop, scrollDrawing, scrollEditor } from '../base/reading-place.ts';
+import { heightUpTo, placeAtTop, scrollDrawing, scrollEditor } from '../base/reading-place.ts';
 import type { StudioFile } from './studio-state.ts';
 
 /** Where the person was typing, by the field whose text is too short for that. Undo may bring the longer one back. */
@@ -12,18 +12,19 @@ function caretOf(area: HTMLTextAreaElement): number {
 }
 
 /**
- * Puts what another program has written meanwhile into the text that is being typed in, and the caret where it was in its
- * words. Tells whether there was any.
+ * Puts what another program has written meanwhile into the text that is being typed in. The caret stays where it was, in its
+ * words and on the screen. Tells whether there was anything.
  */
-export function takeWritten(sheet: HTMLElement, { text }: StudioFile): boolean {
-  const area = sheet.querySelector<HTMLTextAreaElement>('.studio-edit');
+export function takeWritten(area: HTMLTextAreaElement, { text }: StudioFile): boolean {
   const written = text.replace(/\r\n?/g, '\n');
-  if (!area || area.value === written || area.selectionStart !== area.selectionEnd) return false;
-  const { value, selectionStart: caret } = area;
+  if (area.value === written || area.selectionStart !== area.selectionEnd) return false;
+  const { value, selectionStart: caret, scrollTop } = area;
   const marked = mergeText(value, `${value.slice(0, caret)}\0${value.slice(caret)}`, written);
   if (marked === undefined) return false;
+  const height = heightUpTo(area, caret);
   area.value = written;
   area.selectionStart = area.selectionEnd = marked.indexOf('\0');
+  area.scrollTop = scrollTop + heightUpTo(area, area.selectionStart) - height;
   return true;
 }
 

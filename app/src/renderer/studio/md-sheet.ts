@@ -20,7 +20,7 @@ import { planButtonEl, planIconBtn } from '../plan/plan-elements.ts';
 import { calls } from '../state/calls/index.ts';
 import { chatDisplayTitle } from '../state/chat-record.ts';
 import { projectBaseName } from '../state/projects.ts';
-import { keepMdPlace } from './md-place.ts';
+import { keepMdPlace, takeWritten } from './md-place.ts';
 import { studioCommentField } from './own-chat.ts';
 import { chatWithDoc, liesIn } from './studio-folder.ts';
 import { studioDraw } from './studio-head.ts';
@@ -28,6 +28,7 @@ import { STUDIO_ICON } from './studio-icons.ts';
 import { saveTyping, studioSave } from './studio-save.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
 import type { StudioSheet } from './studio-table.ts';
+import { studioRender } from './studio-window.ts';
 
 /** A chat that goes on from another one works on in the documents of that. */
 function inOtherStudio({ col, folder }: StudioState): HTMLElement[] {
@@ -125,6 +126,7 @@ function studioMdEdit(studio: StudioState, f: StudioFile): HTMLElement {
   area.ariaLabel = f.name;
   const save = saveTyping(studio, f, text);
   area.addEventListener('input', () => save(withLineEndsOf(text, area.value)));
+  f.follow = () => takeWritten(area, f) && studioRender(studio);
   takePastedTables(area);
   printAsRead(area, () => pageOf(studio, area.value));
   if (takesKeys(studio, area)) queueMicrotask(() => area.focus({ preventScroll: true }));

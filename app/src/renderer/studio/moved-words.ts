@@ -11,10 +11,17 @@ const styledIn = (page: Document) => page.querySelectorAll<HTMLElement>('[style]
 const rulesOf = ({ style }: HTMLElement) =>
   [...style].map((name) => ({ name, rule: `${name}:${style.getPropertyValue(name)}` }));
 
-/** `page`: a page whose texts are being edited. */
-export function takeNewLook(page: Document): void {
-  const chosen = new WeakSet(styledIn(page));
-  const own = new Set([...styledIn(page)].flatMap(rulesOf).map(({ rule }) => rule));
+/** `page`: a page whose texts are being edited. Call what it gives when another program has changed the page. */
+export function takeNewLook(page: Document): () => void {
+  const chosen = new WeakSet<HTMLElement>();
+  const own = new Set<string>();
+  const keepLooks = () => {
+    for (const each of styledIn(page)) {
+      chosen.add(each);
+      for (const { rule } of rulesOf(each)) own.add(rule);
+    }
+  };
+  keepLooks();
   const drop = (event: Event) => {
     for (const each of styledIn(page)) {
       // Such as bold letters, which the person switched off in a heading.
@@ -28,4 +35,5 @@ export function takeNewLook(page: Document): void {
     }
   };
   page.addEventListener('input', drop, true);
+  return keepLooks;
 }

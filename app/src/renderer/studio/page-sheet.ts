@@ -8,7 +8,7 @@ import { printAsWritten } from '../base/open-text.ts';
 import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
 import { pageText, parsePage, wordsOf } from './page-parts.ts';
-import { shownText } from './page-twin.ts';
+import { editedFrame } from './page-twin.ts';
 import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
 import type { StudioFile, StudioState } from './studio-state.ts';
@@ -24,7 +24,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   const file = parsePage(f.text);
   // A comment quotes the frame's own markup, which must then hold nothing of the rail's.
   const isPlain = studio.partsOff || studio.pick;
-  const frame = pageFrame(isPlain ? f.text : shownText(file), f.name, { isEdited: true });
+  const frame = isPlain ? pageFrame(f.text, f.name, { isEdited: true }) : editedFrame(file, f.name);
   const view = el('div', `studio-page${studio.phone ? ' is-phone' : ''}`, frame);
   const before = studio.sheet.querySelector<HTMLIFrameElement>('.studio-page iframe');
   const isSame = before?.title === f.name;

@@ -1,6 +1,6 @@
 // A frame shows a cleaned page, so the file can't simply take the frame's markup. Each node of the frame is paired
 // with its twin in the file's tree, and the file takes from the frame only what the person has typed.
-import { sanitizeHtmlDoc } from '../base/page-sandbox.ts';
+import { pageFrame, sanitizeHtmlDoc } from '../base/page-sandbox.ts';
 import { isBare } from './moved-words.ts';
 import { pageText } from './page-parts.ts';
 import { followText } from './typed-links.ts';
@@ -37,7 +37,11 @@ export function shownText(file: Document): string {
   return pageText(copy);
 }
 
-interface Twin {
+/** The frame in which the page's texts can be edited. */
+export const editedFrame = (file: Document, name: string): HTMLIFrameElement =>
+  pageFrame(shownText(file), name, { isEdited: true });
+
+export interface Twin {
   readonly node: Node;
   /** What a text node showed before any typing. */
   readonly shown: string | null;
@@ -46,7 +50,7 @@ interface Twin {
 export type Twins = ReadonlyMap<Node, Twin>;
 
 /** By the frame's nodes. Nothing when the two trees differ after all. */
-export function pairTwins(frame: Document, file: Document): Twins | undefined {
+export function pairTwins(frame: Document, file: Document): Map<Node, Twin> | undefined {
   const twins = new Map<Node, Twin>();
   function pair(shown: Node, node: Node | undefined): boolean {
     if (!node) return false;
@@ -68,6 +72,9 @@ function linkBefore(link: Element) {
   linksBefore.set(link, before);
   return before;
 }
+
+/** Another program has changed it. */
+export const forgetLink = (link: Element): void => void linksBefore.delete(link);
 
 const HARD_SPACES = [/(?<=\S)\u00a0$/, /^\u00a0(?=\S)/, /(?<=\S)\u00a0(?=\S)/g, /^\u00a0$/];
 

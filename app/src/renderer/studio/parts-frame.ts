@@ -4,6 +4,7 @@ import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { typingRest } from '../base/typing-rest.ts';
 import { takeNewLook } from './moved-words.ts';
+import { followPage } from './page-follow.ts';
 import { pageText, studioPartsOf } from './page-parts.ts';
 import { FORM_LOOK, pairTwins, takeTyping } from './page-twin.ts';
 import { takePastedPhotos } from './pasted-photo.ts';
@@ -53,8 +54,19 @@ export function studioPartsFrame(
 
   const startTyping = () => {
     if (!twins) return flashStatus(t('studio.parts.noText'), studio.sheet);
-    const save = saveTyping(studio, f, pageText(file));
-    letType(f, page, () => save(takeTyping(page, file, twins)));
+    let save = saveTyping(studio, f, pageText(file));
+    let text = f.text;
+    const saveTyped = () => {
+      text = takeTyping(page, file, twins);
+      save(text);
+    };
+    const follow = () => {
+      if (f.text === text) return;
+      const isAll = followPage(page, file, twins, f.text);
+      save = saveTyping(studio, f, pageText(file), isAll);
+      if (isAll) text = f.text;
+    };
+    letType(f, page, saveTyped, follow);
   };
 
   if (isTyping()) startTyping();
@@ -72,7 +84,7 @@ export function studioPartsFrame(
   };
 }
 
-function letType(f: StudioFile, page: Document, save: () => void): void {
+function letType(f: StudioFile, page: Document, save: () => void, follow: () => void): void {
   const rest = typingRest(PART_TEXT_MS, save);
   function studioPartsSyncText(): void {
     if (!rest.waits()) return;
@@ -89,7 +101,12 @@ function letType(f: StudioFile, page: Document, save: () => void): void {
   keepForms(page);
   takePastedPhotos(page);
   takePastedWords(page);
-  takeNewLook(page);
+  const keepLooks = takeNewLook(page);
+  f.follow = () => {
+    if (rest.waits()) return;
+    follow();
+    keepLooks();
+  };
   page.addEventListener('input', () => {
     rest.typed();
     f.flush = flush;

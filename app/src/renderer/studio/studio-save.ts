@@ -1,6 +1,5 @@
 // The one way in which the person's changes of a studio document reach the disk, and their undo.
 import type { SaveAnswer } from '../../shared/channels/files.ts';
-import { mergeText } from '../../shared/merge-text.ts';
 import { ask } from '../base/ask.ts';
 import { t } from '../base/i18n.ts';
 import { pressOver } from '../base/press-over.ts';
@@ -9,7 +8,6 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { TYPING_MAX_MS } from '../base/typing-rest.ts';
 import { keepIfMostGoes } from './kept-step.ts';
-import { takeWritten } from './md-place.ts';
 import { liesIn } from './studio-folder.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
@@ -50,14 +48,19 @@ export function studioSave(
 
 /**
  * For a field that goes on showing `shown`, the text as it was drawn, while another program changes the document. Gives the
- * function that saves what is typed in it, over what has changed beneath.
+ * function that saves what is typed in it, over what has changed beneath. `isAll`: nothing has changed there by now.
  */
-export function saveTyping(studio: StudioState, f: StudioFile, shown: string): (typed: string) => void {
+export function saveTyping(
+  studio: StudioState,
+  f: StudioFile,
+  shown: string,
+  isAll = true,
+): (typed: string) => void {
   let before = shown;
   /** The document's text, for as long as the field shows all of it. */
-  let whole: string | undefined = f.text;
+  let whole = isAll ? f.text : undefined;
   return (typed) => {
-    const text = f.text === whole ? typed : mergeText(before, typed, f.text);
+    const text = f.text === whole ? typed : studioSheets.get(f.kind)?.merge?.(before, typed, f.text);
     before = typed;
     whole = text === typed ? text : undefined;
     if (text !== undefined) return void studioSave(studio, f, text);
@@ -87,8 +90,9 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
     if (answer?.ok) {
       unwritten.delete(f.path);
       if (!openStudios().some(({ file }) => file !== f && hasUnsaved(file, f.path))) keepWaiting(f.path);
-      // At a pause: a redraw ends what Ctrl+Z can bring back in the field.
-      if (redraw || (!f.timer && studio.file === f && takeWritten(studio.sheet, f))) studioRender(studio);
+      if (redraw) studioRender(studio);
+      // At a pause: in a text it ends what Ctrl+Z can bring back.
+      else if (!f.timer && studio.file === f) f.follow?.();
       return;
     }
     if (!answer?.conflict) {

@@ -169,6 +169,7 @@ export async function studioReload(studio: StudioState, force = false): Promise<
     // What is being typed stays the open document: its last letters are saved at a quit, and undo works on it.
     if (!run.force && isTypingIn(studio.sheet)) {
       studio.stale = true;
+      takeBeneath(studio, file);
       return;
     }
     const before = studio.file;
@@ -231,16 +232,29 @@ export function adviseUndo({ sheet }: StudioState): void {
 }
 
 /** What the window showed before another program changed the document stays one step back. Another window has seen to its own. */
+function rememberShown(studio: StudioState, open: StudioFile, text?: string): void {
+  const isKnown = openStudios().some(
+    (other) => other !== studio && other.file?.path === open.path && other.file.text === text,
+  );
+  if (open.mtimeMs && !open.truncated && !isKnown) studioRemember(studio, open.path, open.text);
+}
+
+/** The text that is being typed in goes on with what another program has written. */
+function takeBeneath(studio: StudioState, file?: StudioFile | null): void {
+  const { file: open } = studio;
+  if (!open?.follow || open.path !== file?.path || file.truncated || open.text === file.text) return;
+  rememberShown(studio, open, file.text);
+  Object.assign(open, { text: file.text, saved: file.saved, mtimeMs: file.mtimeMs });
+  open.follow();
+}
+
 function takeFile(studio: StudioState, file: StudioFile | null): void {
   const open = studio.file?.path === file?.path ? studio.file : null;
   // The record stays, since a field that is being typed in saves through it.
   if (open && open.text === file?.text && open.truncated === file.truncated)
     Object.assign(open, { mtimeMs: file.mtimeMs, saved: file.saved });
   else {
-    const isKnown = openStudios().some(
-      (other) => other !== studio && other.file?.path === file?.path && other.file?.text === file?.text,
-    );
-    if (open?.mtimeMs && !open.truncated && !isKnown) studioRemember(studio, open.path, open.text);
+    if (open) rememberShown(studio, open, file?.text);
     if (!open) {
       leaveFile(studio);
       const steps = studio.history.get(file?.path ?? '');
@@ -288,6 +302,7 @@ function drawDocument(studio: StudioState): void {
   if (!sheet) return;
   if (drawn.get(studio)?.path !== file.path) leaveSheet(studio);
   drawn.set(studio, { sheet, path: file.path });
+  file.follow = undefined;
   sheet.draw(studio, file);
 }
 

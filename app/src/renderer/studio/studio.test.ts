@@ -629,7 +629,7 @@ test('the editor keeps the line ends of the file', async () => {
 });
 
 test('what an agent changes while the person types elsewhere in the text is kept, and the caret stays', async () => {
-  const { studio, file, write, read } = await openPlan('One.\n\nTwo.\n');
+  const { studio, file, write, read, listeners } = await openPlan('One.\n\nTwo.\n');
   one('.studio-edit-btn').click();
   await expect.poll(() => document.activeElement).toBe(one('.studio-edit'));
   const field = () => one<HTMLTextAreaElement>('.studio-edit');
@@ -645,6 +645,11 @@ test('what an agent changes while the person types elsewhere in the text is kept
   const both = 'First.\n\nTwo. And\nThree.\n';
   await expect.poll(() => document.activeElement).toBe(field());
   expect([read('plan.md'), field().value, field().selectionStart]).toEqual([both, both, 16]);
+  // So it is while they only think about the next word.
+  write('plan.md', `At first.\n${both}`);
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await expect.poll(() => [field().value, field().selectionStart]).toEqual([`At first.\n${both}`, 26]);
+  await expect.poll(() => document.activeElement).toBe(field());
   await type('First.\n\nTwo. And three.\n');
   // The same words: the agent's stay, and undo brings back the person's.
   write('plan.md', 'Firstly.\n\nTwo. And three.\n');
