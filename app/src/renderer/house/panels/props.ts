@@ -32,7 +32,7 @@ import { archRoomName } from '../names.ts';
 import { archHoldRooms, archThickness } from '../plan/tools.ts';
 import { keyed } from '../refill.ts';
 import { type ArchSheetState, archLevel, archSave, archSelected, archSet } from '../sheet-state.ts';
-import { archFmtArea, archFmtStep } from '../show.ts';
+import { archFmtArea, archFmtStep, archLevelName } from '../show.ts';
 import {
   archField,
   archMetres,
@@ -225,6 +225,7 @@ function houseProps(sheet: ArchSheetState): HTMLElement[] {
   return [
     panelTitle('arch.prop.house'),
     archField('arch.prop.name', '', textInput(sheet.m.name, rename)),
+    el('h2', 'pane-title cut', archLevelName(archLevel(sheet), sheet.lv)),
     numberField(sheet, 'arch.prop.levelH', archLevel(sheet).height, ARCH_BOUNDS.height, raise),
     sideNote(t('arch.prop.tip')),
   ];
