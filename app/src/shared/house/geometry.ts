@@ -169,6 +169,10 @@ export const isGarageDoor = ({ kind, w }: Pick<Opening, 'kind' | 'w'>): boolean 
 /** Under most windows stands a radiator, but none in the way of a glass door: a window without a sill. */
 export const isOverRadiator = ({ kind, sill }: Opening): boolean => kind === 'window' && sill > 0;
 
+/** The walls that this one meets at its end. */
+export const archMetAt = (walls: readonly Wall[], wall: Wall, end: Pt): Wall[] =>
+  walls.filter((other) => other !== wall && archNearWall(other, end).d <= (wall.t + other.t) / 2);
+
 /** Where along an outer wall those of a garage or a wing end in it, other than at its corners and in its openings. */
 export function archJoints(level: Level, wall: Wall): number[] {
   const isSolid = (s: number) => openingsOf(level, wall).every(({ at, w }) => Math.abs(at - s) > w / 2);

@@ -3,6 +3,7 @@ import { archTakeWall } from './drag-wall.ts';
 import {
   archDir,
   archLen,
+  archMetAt,
   archNearWall,
   archNormal,
   crossing,
@@ -28,7 +29,7 @@ function endsOf({ walls }: Level, wall: Wall): [End, End] {
   const endAt = (end: Pt, start: Pt): End => ({
     end,
     u: archDir({ a: start, b: end }),
-    met: walls.filter((other) => other !== wall && archNearWall(other, end).d <= (wall.t + other.t) / 2),
+    met: archMetAt(walls, wall, end),
   });
   return [endAt(wall.b, wall.a), endAt(wall.a, wall.b)];
 }

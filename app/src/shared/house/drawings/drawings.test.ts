@@ -110,6 +110,23 @@ test('the section cuts around openings, and founds only bearing walls', () => {
   expect(slabs.filter(({ height }) => height === 200).map(({ y }) => y)).toEqual([-3000, -6200, -0]);
 });
 
+test('a wall that is seen edge-on shows its end, unless it stands in another wall', () => {
+  const house = starter();
+  const { walls } = house.levels[0];
+  const ends = () => [
+    looking(archElevSection(house, archElevFrame(house), lettering), 'el-beyond').filter(
+      ({ width }) => width === 130,
+    ).length,
+    facade(house, 'right').figures.filter(({ attrs }) => attrs['data-ref'] === 'wall:0:out').length,
+  ];
+  walls.push({ id: 'half', a: [5000, 9000], b: [8000, 9000], t: 130, ext: false });
+  walls.push({ id: 'out', a: [18_000, 8000], b: [15_000, 8000], t: 250, ext: true });
+  expect(ends()).toEqual([1, 1]);
+  walls.push({ id: 'across', a: [8000, 8000], b: [8000, 10_000], t: 200, ext: false });
+  walls.push({ id: 'before', a: [18_000, 7000], b: [18_000, 9000], t: 250, ext: true });
+  expect(ends()).toEqual([0, 0]);
+});
+
 test('the section tells how far the walls that it cuts are apart, not how deep the whole house is', () => {
   const house = starter();
   const [level] = house.levels;

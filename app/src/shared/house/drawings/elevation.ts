@@ -4,6 +4,9 @@ import {
   archBox,
   archDir,
   archFloorOf,
+  archLen,
+  archMetAt,
+  archNormal,
   boxAround,
   cornersOf,
   dot,
@@ -62,6 +65,14 @@ export function archElevFrame(house: HouseModel): ElevFrame {
   const ridge = Math.max(eave, ...roofs.map((roof) => roof.ridge));
   const [width, depth] = sizeOf(houseBox(archTopLevel(house)));
   return { levels, eave, roofs, ridge, alongX: width >= depth };
+}
+
+/** Of a wall that is seen edge-on only its end shows, where that stands free. */
+export function archSeenEnd({ walls }: Level, wall: Wall, f: Pt): Pt | undefined {
+  const away = dot(archDir(wall), f);
+  if (archLen(wall) === 0 || Math.abs(dot(archNormal(wall), f)) >= EDGE_ON) return undefined;
+  const end = away > 0 ? wall.a : wall.b;
+  return archMetAt(walls, wall, end).length === 0 ? end : undefined;
 }
 
 export function farthestFirst(f: Pt): (one: Wall, other: Wall) => number {

@@ -7,6 +7,7 @@ import {
   ARCH_FLAT_ROOF,
   archElevSight,
   archElevSpan,
+  archSeenEnd,
   EDGE_ON,
   type ElevFrame,
   farthestFirst,
@@ -62,14 +63,14 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
     .flatMap((storey, lv) =>
       storey.level.walls.map((wall) => ({ ...storey, lv, wall, ks: dot(archDir(wall), r) })),
     )
-    .filter(({ wall, ks }) => wall.ext && Math.abs(ks) >= EDGE_ON)
+    .filter(({ level, wall, ks }) => wall.ext && (Math.abs(ks) >= EDGE_ON || archSeenEnd(level, wall, f)))
     .sort((one, other) => farthestFirst(f)(one.wall, other.wall))
     .flatMap(({ level, lv, wall, ks, z0, z1 }) => {
       const seen = archBand(wall, ...archSpan(level.walls, wall), wall.t).map((corner) => dot(corner, r));
       const [u0, u1] = [Math.min(...seen), Math.max(...seen)];
       const k = Math.abs(ks);
       const face = [panel('el-wall', u0, u1, z0, z1), ...finishRows({ u0, u1, z0, z1 }, 0, rows)];
-      const openings = openingsOf(level, wall).map((opening) =>
+      const openings = (k < EDGE_ON ? [] : openingsOf(level, wall)).map((opening) =>
         openingFigure(opening, dot(archAlong(wall, opening.at), r), z0, k, {
           'data-ref': archRefText({ type: 'open', lv, id: opening.id }),
           'data-ks': ks,

@@ -22,6 +22,7 @@ import {
   ARCH_SLAB,
   archElevSight,
   archElevSpan,
+  archSeenEnd,
   EDGE_ON,
   type ElevFrame,
   type Sight,
@@ -65,9 +66,15 @@ function wallBeyond({ level, z0, z1 }: Storey, wall: Wall, r: Pt): Figure[] {
 
 /** The farthest first, so that a nearer wall hides what is behind it. */
 function beyond(storey: Storey, f: Pt, { r, depth }: Sight): Figure[] {
-  const walls = storey.level.walls.map((wall) => {
-    const away: Pt = [dot(wall.a, f), dot(wall.b, f)];
-    return { away, figures: wallBeyond(storey, wall, r) };
+  const { level, z0, z1 } = storey;
+  const walls = level.walls.map((wall) => {
+    const end = archSeenEnd(level, wall, f);
+    if (!end) return { away: [dot(wall.a, f), dot(wall.b, f)] as Pt, figures: wallBeyond(storey, wall, r) };
+    const [away, u] = [dot(end, f), dot(end, r)];
+    return {
+      away: [away, away] as Pt,
+      figures: [panel('el-beyond', u - wall.t / 2, u + wall.t / 2, z0, z1)],
+    };
   });
   const steps = stepsOf(storey, f, r).map(({ away, figure }) => ({ away, figures: [figure('el-beyond')] }));
   return [...walls, ...steps]
