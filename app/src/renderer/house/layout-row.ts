@@ -12,6 +12,7 @@ import { type ArchSheetState, archLevel, archOpenLevel, archSave, archSaveTold }
 const OPEN = '-1';
 const openName = (sheet: ArchSheetState) => archLayoutName(sheet.m, numbered);
 
+/** `change` answers the words for it. To open another layout needs none: that is looking, not drawing. */
 function archLayoutChange(sheet: ArchSheetState, change: () => string | undefined): void {
   const before = archBox(archLevel(sheet));
   const toast = change();
@@ -20,8 +21,12 @@ function archLayoutChange(sheet: ArchSheetState, change: () => string | undefine
   // The other house may stand elsewhere on the plot.
   if (now && !(before && archInPoly(cornersOf(before), middleOf(now)))) sheet.view = undefined;
   if (toast) archSaveTold(sheet, t(`arch.layout.${toast}`, { name: openName(sheet) }));
-  else archSave(sheet);
+  else archSave(sheet, true);
 }
+
+/** `index` is its place among the layouts that wait. */
+export const archLayoutOpen = (sheet: ArchSheetState, index: number): void =>
+  archLayoutChange(sheet, () => void archLayoutPick(sheet.m, index, numbered));
 
 function archLayoutRename(sheet: ArchSheetState, opener: HTMLElement): void {
   const list = opener.parentElement?.querySelector('.select');
@@ -40,9 +45,7 @@ export function archLayoutRow(sheet: ArchSheetState): HTMLElement[] {
   );
   const layouts = [[OPEN, openName(sheet)] as const, ...waiting];
   layouts.sort((one, other) => one[1].localeCompare(other[1], uiLocale(), { numeric: true }));
-  const list = choiceList(layouts, OPEN, (index) => {
-    archLayoutChange(sheet, () => void archLayoutPick(sheet.m, Number(index), numbered));
-  });
+  const list = choiceList(layouts, OPEN, (index) => archLayoutOpen(sheet, Number(index)));
   const removeHint = t(waiting.length > 0 ? 'arch.layout.del' : 'arch.layout.clear');
   const addLook = {
     sign: 'plus',

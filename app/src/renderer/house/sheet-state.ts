@@ -29,7 +29,7 @@ import { ARCH_LIFT_SEEN, archUnderHouse } from '../../shared/house/site.ts';
 import { t } from '../base/i18n.ts';
 import { flashStatus } from '../base/toast.ts';
 import { keepStep } from '../studio/kept-step.ts';
-import { studioSave } from '../studio/studio-save.ts';
+import { studioLook, studioSave } from '../studio/studio-save.ts';
 import { STUDIO_HISTORY_MAX, type StudioState } from '../studio/studio-state.ts';
 import { type ArchShow, archShow } from './show.ts';
 
@@ -81,7 +81,7 @@ export interface ArchSheetState {
   rulers: [Pt, Pt][];
   v3?: { roof: boolean; upto: number; readonly camera: Camera };
   /** Where the person made the last edits, each by the texts before and after it. */
-  readonly places: (Pick<ArchSheetState, 'tab' | 'stage'> & { readonly from: string; readonly to: string })[];
+  readonly places: (Pick<ArchSheetState, 'tab' | 'stage'> & { readonly from: string; to: string })[];
   /** Brings the open tab and the sheet's head up to date. */
   redraw(): void;
 }
@@ -195,8 +195,11 @@ function notePlace({ places, tab, stage }: ArchSheetState, from: string, to: str
   if (places.length > STUDIO_HISTORY_MAX) places.shift();
 }
 
-/** Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. */
-export function archSave(sheet: ArchSheetState): boolean {
+/**
+ * Saves the changed house and shows it. What the next reading would lose is refused, and the house is as before. A look at
+ * another layout is no step that undo takes back.
+ */
+export function archSave(sheet: ArchSheetState, isLook = false): boolean {
   const { file } = sheet.studio;
   // A field may commit while the studio is already showing another document, or an agent's newer text.
   if (file?.path !== sheet.path || file.text !== sheet.text) {
@@ -211,9 +214,14 @@ export function archSave(sheet: ArchSheetState): boolean {
   } else if (text !== sheet.written) {
     sheet.text = text;
     sheet.written = text;
-    notePlace(sheet, file.text, text);
-    tellHidden(sheet, file.text);
-    void studioSave(sheet.studio, file, text);
+    if (isLook) {
+      for (const place of sheet.places) if (place.to === file.text) place.to = text;
+      studioLook(sheet.studio, file, text);
+    } else {
+      notePlace(sheet, file.text, text);
+      tellHidden(sheet, file.text);
+      void studioSave(sheet.studio, file, text);
+    }
   }
   sheet.redraw();
   return !passed;

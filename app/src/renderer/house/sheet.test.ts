@@ -307,28 +307,48 @@ test('a right click on a drawing opens no menu for texts', async () => {
   expect(['.arch-plan svg', '.arch-props input'].map(isLeft)).toEqual([false, true]);
 });
 
-test('undo and redo pass over a look at another layout, and lead to the one that was drawn in', async () => {
-  const house = starter();
+test('a look at another layout is no step, and undo and redo open the one that was drawn in', async () => {
+  const house = { ...starter(), layoutName: 'Own' };
   const alts = [{ name: 'Other', levels: house.levels }];
   const { studio, sheet } = await openHouse(archSerialize({ ...house, alts }));
-  const look = async () => {
-    const list = one<HTMLSelectElement>('.arch-layouts select');
-    Object.assign(list, { value: '0' }).dispatchEvent(new Event('change'));
-    await studio.file?.flush?.();
-  };
   const draw = async (kind: string) => {
     archSet(sheet, () => archAddItem(archLevel(sheet), kind, [8000, 8000]));
     await studio.file?.flush?.();
   };
+  const look = () => {
+    const list = one<HTMLSelectElement>('.arch-layouts select');
+    Object.assign(list, { value: '0' }).dispatchEvent(new Event('change'));
+  };
+  const [undo, redo] = [false, true].map((isRedo) => () => archUndo(sheet, isRedo));
   await draw('sofa');
-  await look();
+  look();
   await draw('bed');
-  await look();
-  const seen = [false, false, true, true].map((isRedo) => {
-    archUndo(sheet, isRedo);
-    return `${sheet.m.layoutName}: ${archLevel(sheet).items.map(({ kind }) => kind)}`;
+  const seen = [look, undo, look, undo, undo, look, redo, redo, look, undo].map((act) => {
+    act?.();
+    return [sheet.m.layoutName, ...archLevel(sheet).items.map(({ kind }) => kind)].join(' ');
   });
-  expect(seen).toEqual(['Other: ', 'undefined: ', 'undefined: sofa', 'Other: bed']);
+  expect(seen).toEqual([
+    'Own sofa',
+    'Other',
+    'Own sofa',
+    'Own',
+    'Own',
+    'Other',
+    'Own sofa',
+    'Other bed',
+    'Own sofa',
+    'Other',
+  ]);
+});
+
+test("an undo of an agent's change in the layout that waits opens that one", async () => {
+  const house = { ...starter(), alts: [{ name: 'Other', levels: starter().levels }] };
+  const { studio, sheet, write } = await openHouse(archSerialize(house));
+  archAddItem(house.alts[0]?.levels[0] as Level, 'bed', [8000, 8000]);
+  write(NAME, archSerialize(house));
+  await studioReload(studio, true);
+  archUndo(sheet, false);
+  expect([sheet.tab, sheet.m.layoutName, archLevel(sheet).items]).toEqual(['plan', 'Other', []]);
 });
 
 test('an undo in 3D opens the floor of its step where that is hidden', async () => {

@@ -1,10 +1,11 @@
 // Undo and redo of a house. They lead to where the step was made, so that one sees what goes and what comes back.
-import { archHasSameLayouts } from '../../shared/house/layouts.ts';
-import type { HouseModel } from '../../shared/house/model.ts';
+import { archLayoutName, archLayouts } from '../../shared/house/layouts.ts';
+import type { HouseModel, Level } from '../../shared/house/model.ts';
 import { archLevelsShown } from '../../shared/house/scene/faces.ts';
 import { studioRedo, studioUndo } from '../studio/studio-save.ts';
 import { studioRender } from '../studio/studio-window.ts';
 import { tellUndone } from '../studio/undo-keys.ts';
+import { archLayoutOpen } from './layout-row.ts';
 import { numbered } from './names.ts';
 import { archOpenStage } from './plan/viewport.ts';
 import { type ArchSheetState, archOpenLevel, archRead } from './sheet-state.ts';
@@ -31,12 +32,24 @@ function placeOf({ places }: ArchSheetState, from: string, to: string) {
   return made.find((place) => place.from === from) ?? made.at(-1);
 }
 
+/** Opens the layout in which something has changed, and gives its floors as they were. */
+function openChanged(sheet: ArchSheetState, was: HouseModel): readonly Level[] {
+  const before = new Map(archLayouts(was, numbered));
+  const at = archLayouts(sheet.m, numbered).findIndex(
+    ([name, levels]) => before.has(name) && !isSame(levels, before.get(name)),
+  );
+  if (at > 0) archLayoutOpen(sheet, at - 1);
+  return before.get(archLayoutName(sheet.m, numbered)) ?? was.levels;
+}
+
 function showStep(sheet: ArchSheetState, was: HouseModel, place: ReturnType<typeof placeOf>): void {
-  const { levels } = sheet.m;
-  const longer = levels.length > was.levels.length ? levels : was.levels;
-  const changed = [...longer.keys()].filter((lv) => !isSame(levels[lv], was.levels[lv]));
+  const old = openChanged(sheet, was);
+  const { levels, alts } = sheet.m;
+  const longer = levels.length > old.length ? levels : old;
+  const changed = [...longer.keys()].filter((lv) => !isSame(levels[lv], old[lv]));
   const [first] = changed;
-  sheet.tab = tabOf(sheet, was, first !== undefined, place?.tab);
+  const isDrawn = first !== undefined || alts?.length !== was.alts?.length;
+  sheet.tab = tabOf(sheet, was, isDrawn, place?.tab);
   if (first !== undefined && !changed.includes(sheet.lv))
     archOpenLevel(sheet, Math.min(first, levels.length - 1));
   const { tab, v3, lv } = sheet;
@@ -44,30 +57,22 @@ function showStep(sheet: ArchSheetState, was: HouseModel, place: ReturnType<type
   if (first === undefined && place?.tab === 'plan') archOpenStage(sheet, place.stage);
 }
 
-/** Takes one step, and tells whether it only opened another layout: that was looking, not drawing. */
-function stepOver(sheet: ArchSheetState, isRedo: boolean): boolean {
-  const { studio, m: was, text: before = '' } = sheet;
-  (isRedo ? studioRedo : studioUndo)(studio);
-  const { text = before } = studio.file ?? {};
-  if (text === before || !archRead(sheet, text)) return false;
-  if (was.layoutName !== sheet.m.layoutName && archHasSameLayouts(was, sheet.m, numbered)) return true;
-  showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
-  return false;
-}
-
 /**
  * On the plan the last corner that no wall stands on yet goes first: what was drawn before is not meant. The sheet
  * takes the other text at once, so that no edit can start from the one before.
  */
 export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
-  const { studio, tab, tool, draft, text: before } = sheet;
+  const { studio, tab, tool, draft, m: was, text: before = '' } = sheet;
   if (!isRedo && tab === 'plan' && draft.length > 0 && (tool === 'room' || draft.length === 1)) {
     draft.pop();
     sheet.redraw();
     return;
   }
-  while (stepOver(sheet, isRedo));
+  (isRedo ? studioRedo : studioUndo)(studio);
+  const { text = before } = studio.file ?? {};
+  if (text !== before && archRead(sheet, text))
+    showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
   studioRender(studio);
   // Only the plan has a button for the way forward.
-  if (!isRedo && studio.file?.text !== before && sheet.tab !== 'plan') tellUndone(studio);
+  if (!isRedo && text !== before && sheet.tab !== 'plan') tellUndone(studio);
 }

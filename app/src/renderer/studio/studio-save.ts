@@ -251,6 +251,15 @@ export const studioCanUndo = ({ file, history }: StudioState): boolean =>
 export const studioCanRedo = ({ file, redo }: StudioState): boolean =>
   Boolean(file && !file.truncated && redo.get(file.path)?.length);
 
+/** The same document in another state of its view, such as a house with another layout open: no step, and redo stays. */
+export function studioLook(studio: StudioState, f: StudioFile, text: string): void {
+  const step = studio.redo.get(f.path)?.at(-1);
+  if (step?.over === f.text) step.over = text;
+  void studioSave(studio, f, text, false, true);
+  // What is typed next begins a step.
+  void f.flush?.();
+}
+
 /** A step back or forward: the history stays, and the document is written and redrawn at once. */
 const studioStep = (studio: StudioState, f: StudioFile, text: string): Promise<void> =>
   studioSave(studio, f, text, true, true);

@@ -43,7 +43,7 @@ export interface StudioState {
   /** Earlier texts by document path, oldest first. */
   readonly history: Map<string, string[]>;
   /** The undone ones, each with the text that undo put in its place. */
-  readonly redo: Map<string, { readonly text: string; readonly over: string }[]>;
+  readonly redo: Map<string, { readonly text: string; over: string }[]>;
   view: StudioView;
   docs: readonly StudioDoc[];
   /** Documents that left the disk under an unsaved edit. They stay in the list, empty, so that undo can bring it back. */

@@ -3,6 +3,7 @@ import { setCurrentLang } from '../ui-lang.ts';
 import { archAddItem, archRemove } from './elements.ts';
 import { archSerialize } from './file.ts';
 import { houseInWords } from './in-words.ts';
+import { archLayoutPick } from './layouts.ts';
 import { setArchUnit } from './lengths.ts';
 import type { Wall } from './model.ts';
 import { archHouseShift, archShift, archWallRefs } from './move.ts';
@@ -91,9 +92,11 @@ test.each([
   [
     'the layouts that wait beside the open one',
     (house: House) => {
-      house.alts = ['With a workshop', 'Without'].map((name) => ({ name, levels: house.levels }));
+      house.alts = ['With a workshop', ''].map((name) => ({ name, levels: house.levels }));
     },
-    ['New: Layout With a workshop, Layout Without'],
+    [
+      'New: Layout With a workshop (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²), Layout 3 (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²)',
+    ],
   ],
 ])('%s', (_what, edit, lines) => {
   expect(told(edit)).toEqual(lines);
@@ -101,14 +104,25 @@ test.each([
 
 test('what changes in a layout that waits is told as in the open one', () => {
   const house = starter();
-  house.alts = [{ name: 'With a workshop', levels: starter().levels }];
+  Object.assign(house, {
+    layoutName: 'Plain',
+    alts: [{ name: 'With a workshop', levels: starter().levels }],
+  });
   const before = archSerialize(house);
-  const [waiting] = house.alts[0]?.levels ?? [];
+  const [waiting] = house.alts?.[0]?.levels ?? [];
   if (waiting) archRemove(waiting, 'wall', 'w5');
+  const gone = [
+    'Removed: Wall 8.00 m (Living room, Bedroom, Bathroom)',
+    'Removed: Door 0.80 × 2.10 m between Living room and Bedroom',
+    'Removed: Door 0.80 × 2.10 m between Living room and Bathroom',
+  ];
+  expect(houseInWords(before, archSerialize(house))).toEqual(
+    gone.map((line) => `Layout With a workshop · ${line}`),
+  );
+  archLayoutPick(house, 0, String);
   expect(houseInWords(before, archSerialize(house))).toEqual([
-    'Layout With a workshop · Removed: Wall 8.00 m (Living room, Bedroom, Bathroom)',
-    'Layout With a workshop · Removed: Door 0.80 × 2.10 m between Living room and Bedroom',
-    'Layout With a workshop · Removed: Door 0.80 × 2.10 m between Living room and Bathroom',
+    ...gone,
+    'House: layout Plain → With a workshop',
   ]);
 });
 

@@ -3,6 +3,7 @@ import { toldDifferences } from '../change-words.ts';
 import { t } from '../t.ts';
 import { archHouseOf, parseArch } from './file.ts';
 import { distance, minus } from './geometry.ts';
+import { archLayoutPick, archLayouts } from './layouts.ts';
 import type { HouseModel, Level, Pt } from './model.ts';
 import { archHouseShift, archHouseStep, thingsIn } from './move.ts';
 import { type HouseThing, houseThings, levelThings, long } from './things.ts';
@@ -36,17 +37,20 @@ function stepOf(before: HouseThing, after: HouseThing): Pt {
 const differences = (was: readonly HouseThing[], now: readonly HouseThing[]) =>
   toldDifferences(was, now, (before, after) => movedBy(stepOf(before, after)));
 
-/** A level as one thing, with its rooms. */
-function levelThing(level: Level): HouseThing {
-  const rooms = levelThings({ ...level, walls: [], openings: [], stairs: [], items: [] });
-  const inside = rooms.map(({ what, size }) => `${what} ${size}`).join(', ');
-  return {
-    id: level.id,
-    what: level.name,
-    ...(inside && { size: `(${inside})` }),
-    facts: { [t('arch.prop.name')]: level.name, [t('arch.prop.levelH')]: long(level.height) },
-  };
+/** The rooms of a floor or a layout, which is then one thing. */
+function roomsIn(...levels: readonly Level[]): Pick<HouseThing, 'size'> {
+  const rooms = levels.flatMap((level) =>
+    levelThings({ ...level, walls: [], openings: [], stairs: [], items: [] }),
+  );
+  return rooms.length > 0 ? { size: `(${rooms.map(({ what, size }) => `${what} ${size}`).join(', ')})` } : {};
 }
+
+const levelThing = (level: Level): HouseThing => ({
+  id: level.id,
+  what: level.name,
+  ...roomsIn(level),
+  facts: { [t('arch.prop.name')]: level.name, [t('arch.prop.levelH')]: long(level.height) },
+});
 
 /** Moves the house as it was to where it is now, but for what stays: an agent may send its furniture after it. */
 function moveAlong(was: readonly Level[], now: readonly Level[], shift: Pt): void {
@@ -102,12 +106,17 @@ function layoutInWords(was: readonly Level[], now: readonly Level[]): string[] {
   ];
 }
 
+const numbered = (n: number) => t('arch.layout.n', { n });
+
+/** One that nobody has named is "Layout 2". */
+const layoutText = (name: string) =>
+  name === numbered(Number(/\d+/.exec(name)?.[0])) ? name : `${t('arch.layout.name')} ${name}`;
+
 /** The layouts that wait beside the open one. */
-const otherLayouts = ({ alts = [] }: HouseModel) =>
-  alts.map(({ name, levels }, index) => {
-    const id = name || t('arch.layout.n', { n: index + 2 });
-    return { id, what: `${t('arch.layout.name')} ${id}`, facts: {}, levels };
-  });
+const otherLayouts = (house: HouseModel) =>
+  archLayouts(house, numbered)
+    .slice(1)
+    .map(([id, levels]) => ({ id, what: layoutText(id), ...roomsIn(...levels), facts: {}, levels }));
 
 function otherLayoutsInWords(was: HouseModel, now: HouseModel): string[] {
   const [before, after] = [otherLayouts(was), otherLayouts(now)];
@@ -124,9 +133,8 @@ export function houseInWords(before: string | undefined, after: string): string[
   const now = parseArch(after);
   const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
   if (!now || !was) return [];
-  return [
-    ...layoutInWords(was.levels, now.levels),
-    ...(before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now))),
-    ...otherLayoutsInWords(was, now),
-  ];
+  const settings = before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now));
+  // Each layout is compared with itself, whichever is open.
+  archLayoutPick(was, was.alts?.findIndex(({ name }) => name === now.layoutName) ?? -1, numbered);
+  return [...layoutInWords(was.levels, now.levels), ...settings, ...otherLayoutsInWords(was, now)];
 }

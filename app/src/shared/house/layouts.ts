@@ -46,6 +46,12 @@ export function archUnstackLevel(house: HouseModel): boolean {
 
 export const archLayoutName = (house: HouseModel, named: Namer): string => house.layoutName || named(1);
 
+/** Each layout's name and floors, the open one first. */
+export const archLayouts = (house: HouseModel, named: Namer): (readonly [string, readonly Level[]])[] => [
+  [archLayoutName(house, named), house.levels],
+  ...(house.alts ?? []).map(({ name, levels }, index) => [name || named(index + 2), levels] as const),
+];
+
 /**
  * Whether another layout of the house was opened since, so that what stands in the same place is another one's. Where only
  * the open one has got a new name, the others are still called as before.
@@ -54,17 +60,6 @@ export function archHasSwitched(before: unknown, now: unknown): boolean {
   const [was, is] = [recordOf(before), recordOf(now)];
   const waiting = ({ alts }: typeof was) => JSON.stringify(listOf(alts).map((each) => recordOf(each).name));
   return was.layoutName !== is.layoutName && waiting(was) !== waiting(is);
-}
-
-/** Whether both are the same house, though another of its layouts may be open. */
-export function archHasSameLayouts(one: HouseModel, other: HouseModel, named: Namer): boolean {
-  const [was, is] = [one, other].map((house) => {
-    const { levels, layoutName, alts = [], ...rest } = house;
-    const waiting = alts.map((each, index) => [each.name || named(index + 2), each.levels]);
-    const layouts = [[archLayoutName(house, named), levels], ...waiting].map((each) => JSON.stringify(each));
-    return JSON.stringify([rest, layouts.sort()]);
-  });
-  return was === is;
 }
 
 const archLayoutBlank = (house: HouseModel): Level[] => [archEmptied(archFirstLevel(house))];
