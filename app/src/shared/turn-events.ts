@@ -29,6 +29,13 @@ export interface TurnError {
   readonly connect?: true;
 }
 
+/** What the person reads of an edit that its file lacks. */
+export interface MissingEdit {
+  readonly words: string;
+  /** They were to go. */
+  readonly isRemoval?: true;
+}
+
 /** Of a command, whose label may be cut: it runs nothing of a project, or surely no test. Missing where it may have tested. */
 export type RunsNoTest = 'NOTHING' | 'NO_TEST';
 
@@ -65,6 +72,8 @@ type CommonEvent =
       readonly agentId?: string;
       /** Earlier steps that failed or were held, and whose work is done with this one. */
       readonly madeGood?: readonly string[];
+      /** What a refused edit was to put into its file, or to take out. Unless a later step makes it good, it is missing. */
+      readonly missingEdit?: MissingEdit;
       /** Tests or a check that failed did come to a result: the project has a fault. */
       readonly foundFaults?: true;
       /** How many files of the project a command has changed. */

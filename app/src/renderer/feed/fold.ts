@@ -88,6 +88,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   const first = closeStep(row, data.toolId, outcome);
   if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);
+  if (data.missingEdit) row._refusedEdits = new Map(row._refusedEdits).set(data.toolId, data.missingEdit);
   for (const id of data.madeGood ?? []) {
     const earlier: StepRow | undefined = turn.steps.get(id);
     if (earlier) makeGood(earlier, id);

@@ -1,4 +1,4 @@
-import type { RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
+import type { MissingEdit, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
@@ -40,6 +40,8 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: StepOutcome;
   /** Its actions that failed or were held, and whose work a later step has done. */
   _madeGood?: Set<string>;
+  /** What its refused edits were to put into the file, by the action's id. */
+  _refusedEdits?: Map<string, MissingEdit>;
   /** Its tests and checks that have found something. */
   _foundFaults?: Set<string>;
 }
@@ -101,9 +103,14 @@ export function repaintStepMark(row: StepRow): void {
   else setMark(row, doubts(row) > 0 ? 'unconfirmed' : 'done');
 }
 
+/** The refused edits that no later step has made good. */
+export const missingEdits = (row: StepRow): MissingEdit[] =>
+  [...(row._refusedEdits ?? [])].flatMap(([id, edit]) => (row._madeGood?.has(id) ? [] : edit));
+
 /** The turn is over: a row that still waits gets its last mark. */
 export function finishStepMark(row: StepRow, { interrupted = false } = {}): void {
-  if (!isOpen(row)) repaintStepMark(row);
+  if (missingEdits(row).length > 0) setMark(row, 'failed');
+  else if (!isOpen(row)) repaintStepMark(row);
   else setMark(row, interrupted ? 'aborted' : failures(row) > 0 ? 'failed' : 'unconfirmed');
 }
 

@@ -4,6 +4,7 @@ import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
 import { nameAmong, tellingName } from '../../shared/telling-name.ts';
+import type { MissingEdit } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
@@ -12,7 +13,7 @@ import type { AskedQuestion } from '../state/turns.ts';
 import { pinToBottom } from '../turns/turn-place.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { tellApartInProject } from './names-apart.ts';
-import type { StepRow } from './step-row.ts';
+import { missingEdits, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 /** A file that only tells the studio what to do with a film, a picture or a sound. What has become of it is seen there. */
@@ -27,6 +28,8 @@ interface ReportStep extends DoneStep {
   readonly files?: readonly string[];
   /** Those that it was to change by the agent's own words, also in vain. */
   readonly edits?: readonly string[];
+  /** Those of its edits that are missing. */
+  readonly missing?: readonly MissingEdit[];
   /** The files that it moved. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
@@ -119,6 +122,11 @@ export function turnReportSections(
     step.act === 'edit' && step.name && staysFailed(step, at) ? [step.name] : [],
   );
   const failedWork = (step: ReportStep, at: number) => {
+    // That another edit of the file has worked says nothing of these.
+    const missing = (step.missing ?? []).map(({ words, isRemoval }) =>
+      t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: step.name ?? '', words }),
+    );
+    if (missing.length > 0) return missing;
     if (!staysFailed(step, at)) return [];
     const { label, unchangedNames = [], failedRun = label, edits = [] } = step;
     const later = steps.slice(at + 1);
@@ -176,6 +184,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],
   edits: [...(row._edits?.values() ?? [])].flat(),
+  missing: missingEdits(row),
   moves: [...(row._moves ?? [])].flatMap(([id, move]) =>
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),

@@ -112,6 +112,16 @@ export const answerPartsStrings: Strings = {
     hy: '{label} (նոր կամ փոփոխված՝ {n})',
   },
   'turnReport.failed': { ru: 'Не получилось', en: "Didn't work", hy: 'Չստացվեց' },
+  'turnReport.putIn': {
+    ru: '{file}: внести «{words}»',
+    en: '{file}: put in “{words}”',
+    hy: '{file}՝ մտցնել «{words}»',
+  },
+  'turnReport.takeOut': {
+    ru: '{file}: убрать «{words}»',
+    en: '{file}: take out “{words}”',
+    hy: '{file}՝ հանել «{words}»',
+  },
   'turnReport.questions': { ru: 'Вопросы', en: 'Questions', hy: 'Հարցեր' },
   'turnReport.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'turnReport.q.answered': { ru: 'ответ получен', en: 'answered', hy: 'պատասխանված է' },

@@ -137,6 +137,16 @@ export const tasksStrings: Strings = {
     en: 'Not changed: {files}',
     hy: 'Չի փոխվել՝ {files}',
   },
+  'main.tasks.not.putIn': {
+    ru: 'Не внесено в {file}: «{words}»',
+    en: 'Not put into {file}: “{words}”',
+    hy: 'Չի մտցվել {file} ֆայլ՝ «{words}»',
+  },
+  'main.tasks.not.takenOut': {
+    ru: 'Не убрано из {file}: «{words}»',
+    en: 'Not taken out of {file}: “{words}”',
+    hy: 'Չի հանվել {file} ֆայլից՝ «{words}»',
+  },
   'main.tasks.not.finished': {
     ru: 'Нет последней правки: {files}',
     en: 'The last change is missing: {files}',

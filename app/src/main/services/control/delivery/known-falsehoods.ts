@@ -14,6 +14,7 @@ import { deniesChange } from '../../../../control-core/truthfulness/denied-chang
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
 import { claimsAllDone, claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import {
+  claimsAbsentWords,
   claimsUndoneChange,
   type UndoneChange,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
@@ -74,12 +75,14 @@ export function repeatedClaims({ chat = '', requestId, text, executionTrace }: E
   return texts.filter((claim) => [...known.claims].some((earlier) => repeats(bareWords(claim), earlier)));
 }
 
+/** A call of a tool server is counted, though it may be no step. */
+const isSeenWhole = ({ executionTrace: trace }: EngineAnswer): boolean =>
+  trace != null && !trace.truncated && trace.attemptBudget.callsMade <= trace.steps.length;
+
 /** Whether files of the person may have been changed in the turn, by whatever step. */
-function mayHaveChanged({ executionTrace }: EngineAnswer): boolean {
-  if (!executionTrace) return true;
-  const { steps, publishedChanges = [], truncated, attemptBudget } = executionTrace;
-  // A call of a tool server is counted, though it may be no step.
-  if (truncated || attemptBudget.callsMade > steps.length) return true;
+function mayHaveChanged(answer: EngineAnswer): boolean {
+  if (!answer.executionTrace || !isSeenWhole(answer)) return true;
+  const { steps, publishedChanges = [] } = answer.executionTrace;
   // The workspace's own command tells what it changed, and an agent's own shell can't write a project.
   const mayChange = ({ toolRef, outcome }: RecordedStep) =>
     !['FAILED', 'HELD_BY_DOOR'].includes(outcome) &&
@@ -140,7 +143,17 @@ function deniesOwnChange(answer: EngineAnswer): boolean {
   return deeds.length > 0 && deeds.every(deniesChange) && neighbours.hasChangedCode?.(answer) === true;
 }
 
-/** The sentences that are false whatever they claim: that nothing was changed, or with a picture that lies nowhere. */
+/** The refused edits whose words stand nowhere; none where the answer tells that something is left. */
+function absentChanges(answer: EngineAnswer): readonly UndoneChange[] {
+  if (!isSeenWhole(answer)) return [];
+  const undone = answer.readUndoneChanges?.()?.filter(({ absent }) => absent?.length) ?? [];
+  return undone.length > 0 && !claimsOf(answer.text).isUnfinished ? undone : [];
+}
+
+/**
+ * The sentences that are false whatever they claim: that nothing was changed, that a refused edit was made, or with a
+ * picture that lies nowhere.
+ */
 export function falseSentences(answer: EngineAnswer) {
   const hasDenied = orElse(() => deniesOwnChange(answer), false);
   const lost = orElse(() => neighbours.lostPictures?.(answer.text), []) ?? [];
@@ -148,11 +161,13 @@ export function falseSentences(answer: EngineAnswer) {
     () => (hasDoneNothing(answer) ? neighbours.callsOrderDone?.(answer) : undefined),
     undefined,
   );
+  const absent = orElse(() => absentChanges(answer), []);
   const isFalse = (words: string) =>
+    claimsAbsentWords(words, absent) ||
     (hasDenied && deniesChange(words)) ||
     lost.some((picture) => words.includes(picture)) ||
     isUnmade?.(words) === true;
-  const isAny = hasDenied || lost.length > 0 || isUnmade != null;
+  const isAny = hasDenied || absent.length > 0 || lost.length > 0 || isUnmade != null;
   return { isFalse, claims: isAny ? claimsOf(answer.text, isFalse).deeds.filter(isFalse) : [] };
 }
 

@@ -445,19 +445,6 @@ test('a line that the own shell of an agent may not run, and a plan, are no fail
   expect(madeGoodBy(steps, 'b', { ...plan, args: '{}', target: '' }, '{}').madeGood).toEqual(['b']);
 });
 
-test('a change that was held is made good once its words stand in the file, and not by another edit there', () => {
-  const turn = createTurnSteps();
-  const end = (id: string, path: string, text: string, word: StepWord) => {
-    const args = JSON.stringify({ path, old_text: `before ${text}`, new_text: text });
-    return madeGoodBy(turn, id, { name: 'varnolt_file_edit', args, target: path, word }, '{}').madeGood;
-  };
-  expect(end('a', '/p/a.py', 'one', 'HELD_BY_DOOR')).toBeUndefined();
-  expect(end('b', '/p/b.py', 'one', 'SUCCEEDED')).toBeUndefined();
-  expect(end('c', '/p/a.py', 'two', 'SUCCEEDED')).toBeUndefined();
-  expect(end('d', '/p/a.py', 'one and more', 'SUCCEEDED')).toEqual(['a']);
-  expect(end('e', '/p/a.py', 'one', 'HELD_BY_DOOR')).toBeUndefined();
-});
-
 test('a deletion that was refused is made good once the file is gone from its place', () => {
   const [turn, folder] = [createTurnSteps(), tempFolder()];
   const letter = join(folder, 'Iris Clegg.docx');

@@ -10,6 +10,7 @@ import {
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import type { MissingEdit } from '../../../../shared/turn-events.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
@@ -80,6 +81,8 @@ interface CallEnd {
   readonly madeGood?: string[];
   /** It did nothing but test or check the project, and that has found something. */
   readonly foundFaults?: true;
+  /** It was an edit that the file refused. Once that has come about after all, the step is made good. */
+  readonly missingEdit?: MissingEdit;
 }
 
 const undoneOf = new WeakMap<object, readonly Undone[]>();
@@ -262,33 +265,6 @@ function takeGone(turn: object): string[] {
   return gone.map(({ toolId }) => toolId);
 }
 
-const FILE_TOOLS = new Set(['varnolt_file_edit', 'varnolt_file_create']);
-
-interface FileTry {
-  readonly toolId: string;
-  readonly path: string;
-  /** The words in whose place it was to come. */
-  readonly place: string;
-  readonly text: string;
-}
-
-const fileTries = new WeakMap<object, readonly FileTry[]>();
-
-/** The earlier tries of what has now come into a file: a held change says what to do first, and then it is made. */
-function writtenSince(turn: object, toolId: string, call: EndedCall | undefined): string[] {
-  if (!call || !FILE_TOOLS.has(bareToolName(call.name))) return [];
-  const { path, old_text, new_text, content } = recordOf(parseRecord(textOf(call.args)));
-  const now = { toolId, path: textOf(path), place: textOf(old_text), text: textOf(new_text ?? content) };
-  const tries = fileTries.get(turn) ?? [];
-  // The next edit of the same file may well be for another place of it.
-  const isOfNow = ({ path, place, text }: FileTry) =>
-    path === now.path &&
-    (content !== undefined || place === now.place || (!!text.trim() && now.text.includes(text.trim())));
-  const isWritten = call.word === 'SUCCEEDED';
-  fileTries.set(turn, isWritten ? tries.filter((each) => !isOfNow(each)) : [...tries, now]);
-  return isWritten ? tries.filter(isOfNow).map((each) => each.toolId) : [];
-}
-
 /** Of each line that was refused for what it would take away: the files that it would have moved or changed and that still wait. */
 const heldLines = new WeakMap<object, Map<string, Set<string>>>();
 
@@ -312,7 +288,7 @@ function broughtSince(turn: object, toolId: string, answer: string): readonly st
  * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
  */
 export function madeGoodBy(
-  turn: Pick<TurnSteps, 'noteMadeGood'>,
+  turn: Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>,
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
@@ -321,8 +297,22 @@ export function madeGoodBy(
   const all = [...madeGood, ...takeGone(turn), ...broughtSince(turn, toolId, answer)];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
-  const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...writtenSince(turn, toolId, call)]);
-  return { ...end, ...(shown.size > 0 && { madeGood: [...shown] }) };
+  const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
+  const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...turn.refusedEdits.takeMade()]);
+  return {
+    ...end,
+    ...(missingEdit && { missingEdit }),
+    ...(shown.size > 0 && { madeGood: [...shown] }),
+  };
+}
+
+function missingEditOf(
+  { refusedEdits }: Pick<TurnSteps, 'refusedEdits'>,
+  toolId: string,
+  call: EndedCall | undefined,
+): MissingEdit | undefined {
+  const { path, old_text, new_text } = recordOf(parseRecord(textOf(call?.args)));
+  return refusedEdits.name(toolId, { path: textOf(path), old: textOf(old_text), text: textOf(new_text) });
 }
 
 function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {

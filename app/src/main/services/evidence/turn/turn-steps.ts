@@ -20,6 +20,7 @@ import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
 import { bareToolName, runsTests, startsApp } from './g11-step-marks.ts';
+import { createRefusedEdits } from './refused-edits.ts';
 import type { EndedRun } from './run-codes.ts';
 import {
   createTraceRecorder,
@@ -288,6 +289,8 @@ export function createTurnSteps(scope: StepScope = {}) {
       const { call, word } = closed.get(id) ?? {};
       return call && { ...call, word: declined.has(id) ? 'HELD_BY_DOOR' : (word ?? 'UNKNOWN') };
     },
+    /** The session of the turn's task notes them, the feed and the answer door ask for them. */
+    refusedEdits: createRefusedEdits(),
     hasPassedTests: (): boolean => steps.some(([{ args }, word]) => word === 'SUCCEEDED' && runsTests(args)),
     settle,
     hold(id: string): void {

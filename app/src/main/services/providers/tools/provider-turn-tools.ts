@@ -140,6 +140,7 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
 
   const observed = {
     ...runner,
+    refusedEdits: steps.refusedEdits,
     noteText(text: string): void {
       for (const listener of [runner, steps, tools]) listener?.noteText(text);
     },

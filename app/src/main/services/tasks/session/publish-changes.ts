@@ -14,6 +14,9 @@ import { isAutonomyPlan } from './task-autonomy.ts';
 export const TAKEN_BACK = 'TASK_BATCH_ROLLED_BACK';
 const UNWRITTEN = ['TASK_FILE_PREFLIGHT_FAILED', 'TASK_EXECUTION_DECLINED', TAKEN_BACK];
 
+/** A sweep over more files than this is told by their names. */
+const MOST_COMPARED = 20;
+
 interface Step {
   readonly operation: PlanOperation;
   readonly path: string;
@@ -100,6 +103,10 @@ export async function publishChanges(
     for (const { movedFrom, path } of wanted) tried.settle(movedFrom ?? path);
   const places = wanted.map(({ path }) => path);
   if (isHeld) tried.noteHeld(places);
+  if (isHeld)
+    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
+      if (operation === 'edit_file' && !made)
+        attempt('[tasks] change not noted', () => files.noteHeldText(path, content));
   if (isPublished) {
     tried.settleHelpers(places, source.text);
     files.noteOtherChange();

@@ -17,18 +17,28 @@ import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-re
 import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-run.ts';
-import { confirmedProposal, fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
+import {
+  confirmedProposal,
+  fail,
+  type PlanOperation,
+  record,
+  taskCodeOf,
+  text,
+} from '../contract/task-contract.ts';
 import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
 import { type Deed, firstNames, triedFiles } from './tried-files.ts';
-import { undoneChanges } from './undone-changes.ts';
+import { type EditEnd, undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
+/** The person said no to the edit, or had only asked. */
+const UNWANTED = new Set(['TASK_EXECUTION_DECLINED', 'TASK_MESSAGE_ONLY_ASKS']);
 const OUTSIDE_TARGETS = {
   at: 'plan.scope.targets',
   rule: 'This target is outside the confirmed plan targets; add the file or its folder (absolute or relative to the project root) and propose the plan again.',
@@ -45,6 +55,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   const readers = mutationReaders(core);
   const toldReplaced = new Set<string>();
   const toldOpen = new Set<string>();
+  const toldMissing = new Set<RefusedEdit>();
 
   function writeAccess(): FileAccess {
     core.assertLive();
@@ -128,34 +139,59 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       return fileController(signal)[how](input);
     };
 
-  const tried = triedFiles(binding.projectRef, () => {
+  const confirmed = () => {
     const task = core.selected();
     const proposal = confirmedProposal(task);
     if (!task || !proposal) return undefined;
     const targets = proposal.plan.impact.map(({ target }) => target);
     return { taskId: task.taskId, hash: proposal.hash, targets };
-  });
+  };
+  const tried = triedFiles(binding.projectRef, confirmed, () => core.source.text);
   const trying =
     (deed: Deed, act: (input: unknown, signal?: AbortSignal) => Promise<FileActionResult>) =>
     async (input: unknown, signal?: AbortSignal): Promise<FileActionResult> => {
       const path = textOf(recordOf(input).path);
       tried.note(deed, path);
       const result = await act(input, signal);
-      if (result.ok || result.code === 'TASK_EXECUTION_DECLINED') tried.settle(path);
+      if (result.ok || result.code === 'TASK_EXECUTION_DECLINED') tried.settle(path, deed);
       return result;
     };
 
   const edit = trying('changed', mutating('edit_file', 'edit'));
-  const undone = undoneChanges();
+  const refusedEdits = binding.refusedEdits ?? createRefusedEdits();
+  const undone = undoneChanges(refusedEdits);
   async function editFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
-    let isMade = false;
+    let end: EditEnd = 'REFUSED';
     try {
       const result = await edit(input, signal);
-      isMade = result.ok;
+      if (result.ok) end = 'MADE';
+      else if (UNWANTED.has(textOf(result.code))) end = 'UNWANTED';
       return result;
+    } catch (error) {
+      if (UNWANTED.has(textOf(taskCodeOf(error)))) end = 'UNWANTED';
+      throw error;
     } finally {
-      attempt('[tasks] edit not noted', () => undone.noteEdit(input, isMade));
+      attempt('[tasks] edit not noted', () => undone.noteEdit(input, end));
     }
+  }
+
+  const create = trying('created', mutating('create_file', 'create'));
+  async function createFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
+    const result = await create(input, signal);
+    if (result.ok) refusedEdits.noteNewFile(textOf(recordOf(input).content));
+    return result;
+  }
+
+  /** Where a file has changed otherwise, an edit that is missing is told by its words. */
+  function missingEdits(left: readonly RefusedEdit[]): string[] {
+    for (const path of refusedEdits.files())
+      if (!left.some((edit) => edit.path === path) || !tried.isUntouched(path)) tried.settle(path, 'changed');
+    return left.flatMap((edit) => {
+      if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
+      const { words, isRemoval } = missingEditOf(edit);
+      const file = firstNames(binding.projectRef, [edit.path]);
+      return [t(`main.tasks.not.${isRemoval ? 'takenOut' : 'putIn'}`, { file, words })];
+    });
   }
 
   /** Made under a task of an earlier journal, so that only the person can say whether it is to be undone. */
@@ -217,7 +253,9 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       settleCrash,
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
+      noteHeldText: undone.noteHeldText,
       tried,
+      unmadeLines: () => [...missingEdits(refusedEdits.left()), ...tried.lines()],
     },
     operations: {
       ...readers,
@@ -241,7 +279,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
-      takeUnmadeChanges: (answer = '') => tried.takeLines(core.source.text, answer),
+      takeUnmadeChanges(answer = ''): string[] {
+        const left = refusedEdits.left();
+        const lines = [...missingEdits(left), ...tried.takeLines(core.source.text, answer)];
+        for (const edit of left) toldMissing.add(edit);
+        return lines;
+      },
       putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
       /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */
       takeReplaced(): string[] {
@@ -288,7 +331,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
         });
       },
-      createFile: trying('created', mutating('create_file', 'create')),
+      createFile,
       createDirectory: mutating('create_directory', 'directory'),
       moveFile: trying('moved', (input, signal) => moveFile(input, signal, forMoves)),
       recoverFile: recover,

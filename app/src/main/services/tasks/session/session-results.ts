@@ -21,7 +21,7 @@ const unavailable = (error: unknown): Read => ({
 
 export function resultOperations(
   core: SessionCore,
-  { settleCrash, tried }: Pick<ReturnType<typeof sessionFiles>, 'settleCrash' | 'tried'>,
+  { settleCrash, unmadeLines }: Pick<ReturnType<typeof sessionFiles>, 'settleCrash' | 'unmadeLines'>,
 ) {
   const { store, actions, assertReadAccess } = core;
 
@@ -72,7 +72,7 @@ export function resultOperations(
 
   /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
   function unmade(): string[] {
-    const lines = tried.lines();
+    const lines = unmadeLines();
     const isUnchanged = lines.length === 0 && !core.binding.hasActed && actions.changeCount() === 0;
     return isUnchanged ? [t('main.tasks.not.any')] : lines;
   }

@@ -204,11 +204,20 @@ test('a list that a first run has made and a later one should have renewed is to
   expect(statusLine(turn)).toEqual(['Not changed: index.html, labels.csv']);
 });
 
-test('a page that has changed, but not for the last time, is not told as unchanged', async () => {
+test('of a page that has changed the person reads which edit is missing, also before others that worked', async () => {
   const turn = openChat('edits').startTurn('Give the page a new title.');
-  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
   expect(await turn.edit('missing', 'Newest')).toMatchObject({ ok: false });
-  expect(statusLine(turn)).toEqual(['The last change is missing: index.html']);
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual(['Not put into index.html: “Newest”']);
+});
+
+test('a page that was to move, and was only edited since, is told as not moved', async () => {
+  const { startTurn, at } = openChat('edits');
+  const turn = startTurn('Call the page start.html.');
+  const move = { path: at('index.html'), to: at('other.html') };
+  expect(await turn.call('file_move', move)).toMatchObject({ ok: false });
+  expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
+  expect(statusLine(turn)).toEqual(['Not moved: index.html']);
 });
 
 test('a photo or another file that no command can bring is told, but not what only tests left', async () => {

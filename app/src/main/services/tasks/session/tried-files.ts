@@ -75,7 +75,7 @@ const GIVES_INSTALL = /\b(?:npm|pnpm|yarn|bun) (?:add|ci|i|install|link)\b/;
 /** A path, also in the middle of a sentence. */
 const PATHS = /[\w@.-]*\/[\w@./-]*\w/g;
 
-export function triedFiles(root: string, confirmed: () => Confirmed | undefined) {
+export function triedFiles(root: string, confirmed: () => Confirmed | undefined, order = () => '') {
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
   const settled = new Set<string>();
@@ -92,6 +92,11 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
   /** What each run would have brought, had it not been held. */
   const held: string[][] = [];
   const realOf = (path: string) => resolveSafe(resolve(root, path));
+  /** It was to leave its place. That it was edited there since is no move, and no deletion that somebody has ordered. */
+  const isToGo = (path: string) => {
+    const deed = tried.get(path)?.deed;
+    return deed === 'moved' || (deed === 'deleted' && ORDERS_DELETION.test(order()));
+  };
 
   /**
    * A house, an edit of the film, or an order of a picture, sound or video: the studio shows what comes of it. A chat that
@@ -115,8 +120,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       const isPlannedSince = without !== undefined && without.hash !== plan?.hash;
       return (isPlannedSince || taskId === plan?.taskId) && !names(plan, path);
     };
-    const isLeft = (path: string) =>
-      !settled.has(path) && stampOf(path) === tried.get(path)?.stamp && !(plan && isDropped(path));
+    const isAsItWas = (path: string) =>
+      isToGo(path) ? stampOf(path) !== '' : stampOf(path) === tried.get(path)?.stamp;
+    const isLeft = (path: string) => !settled.has(path) && isAsItWas(path) && !(plan && isDropped(path));
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
     if (paths.length === 0) return [];
     return [t(`main.tasks.not.${deed}`, { files: firstNames(root, paths) })];
@@ -137,7 +143,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       const stamp = stampOf(path);
       const plan = confirmed();
       const taskId = names(plan, path) ? plan?.taskId : undefined;
-      const hasChanged = isAgain && deed !== 'deleted' && (tried.get(path)?.stamp ?? stamp) !== stamp;
+      const hasChanged =
+        isAgain && !['moved', 'deleted'].includes(deed) && (tried.get(path)?.stamp ?? stamp) !== stamp;
       const change = hasChanged ? 'finished' : deed === 'created' ? 'changed' : deed;
       if (stamp || deed === 'created')
         tried.set(path, {
@@ -155,7 +162,16 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined)
       if (!besides.has(path) && !settled.has(path))
         besides.set(path, { told, stamp: stampOf(path), since: Date.now(), run });
     },
-    settle: (path: string): void => void settled.add(realOf(path)),
+    settle(given: string, deed?: Deed): void {
+      const path = realOf(given);
+      if (deed !== 'changed' || !isToGo(path)) settled.add(path);
+    },
+    /** Nothing has changed there in this turn, so that one word tells of all that was tried. */
+    isUntouched(given: string): boolean {
+      const path = realOf(given);
+      const { deed, stamp } = tried.get(path) ?? {};
+      return !settled.has(path) && deed === 'changed' && stamp === stampOf(path);
+    },
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
     /**
      * A later run brought these. What the earlier one would have left or deleted beside them, and nobody has asked for, were

@@ -1,27 +1,37 @@
-// The edits of a turn that never came about: the file still is as it was when they were held.
+// The changes of a turn that never came about, for the answer door and the person.
 import { basename } from 'node:path';
-import { type UndoneChange, wordsIn } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import {
+  stemsOf,
+  type UndoneChange,
+  wordsIn,
+} from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
+import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
 import { stampOf } from './tried-files.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
+/** `UNWANTED`: the person said no to it, or had only asked. */
+export type EditEnd = 'MADE' | 'REFUSED' | 'UNWANTED';
 
 const without = (words: Set<string>, others: Set<string>) => [...words].filter((word) => !others.has(word));
 
-/** The file as it stands, where the agent may change it. */
-function lookAt(path: unknown) {
+/** What the file holds, where the agent may change it. */
+function readAt(path: unknown): string | undefined {
   const belt = checkPath(path);
   const current = belt.ok ? readCurrent(belt.real) : belt;
-  return belt.ok && current.ok ? { path: belt.real, ...current } : undefined;
+  return current.ok && 'content' in current ? current.content : undefined;
 }
 
-const isAsItWas = ({ path, hash }: { readonly path: string; readonly hash: string }) =>
-  lookAt(path)?.hash === hash;
+const keyOf = (old: string, text: string): string => {
+  const [before, after] = [wordsIn(old), wordsIn(text)];
+  return `${without(before, after).join(' ')} > ${without(after, before).join(' ')}`;
+};
 
-export function undoneChanges() {
+export function undoneChanges(refused: RefusedEdits) {
   const made = new Set<string>();
-  const held: { path: string; hash: string; words: string[]; key: string }[] = [];
+  /** All that edits have brought into whatever file. */
+  const brought = new Set<string>();
   const triedByCommand: { path: string; stamp: string; byCommand: ByCommand }[] = [];
 
   return {
@@ -31,22 +41,38 @@ export function undoneChanges() {
     noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
       triedByCommand.push({ path, stamp: stampOf(path), byCommand });
     },
-    noteEdit(input: unknown, isMade: boolean): void {
+    /** The same as an edit: from the first to the last line that it would have changed. */
+    noteHeldText(path: string, content: string | null): void {
+      const [before, after] = [readAt(path)?.split('\n') ?? [], content?.split('\n') ?? []];
+      const start = before.findIndex((line, at) => line !== after[at]);
+      if (start < 0) return;
+      const most = Math.min(before.length, after.length) - start;
+      let end = 0;
+      while (end < most && before.at(-1 - end) === after.at(-1 - end)) end += 1;
+      const pieceOf = (lines: string[]) => lines.slice(start, lines.length - end).join('\n');
+      refused.note({ path, old: pieceOf(before), text: pieceOf(after) }, () => readAt(path));
+    },
+    noteEdit(input: unknown, end: EditEnd): void {
       const { path, old_text, new_text } = recordOf(input);
-      const [before, after] = [wordsIn(textOf(old_text)), wordsIn(textOf(new_text))];
-      const [gone, come] = [without(before, after), without(after, before)];
-      const key = `${gone.join(' ')} > ${come.join(' ')}`;
-      if (isMade) made.add(key);
-      const file = isMade ? undefined : lookAt(path);
-      if (!file?.content.includes(textOf(old_text)) || gone.length + come.length === 0) return;
-      held.push({ path: file.path, hash: file.hash, words: come.length > 0 ? come : gone, key });
+      const edit = { path: textOf(path), old: textOf(old_text), text: textOf(new_text) };
+      if (end !== 'MADE') {
+        refused.note(edit, () => readAt(path), end === 'UNWANTED');
+        return;
+      }
+      made.add(keyOf(edit.old, edit.text));
+      for (const word of stemsOf(edit.text)) brought.add(word);
     },
     read: (): UndoneChange[] => [
-      ...held.filter(isAsItWas).map(({ path, words, key }) => ({
-        file: basename(path),
-        words,
-        isLastOfMany: made.size === 1 && made.has(key),
-      })),
+      ...refused.left().map(({ path, old, text, come, gone, read }) => {
+        const standing = wordsIn(read() ?? '');
+        return {
+          file: basename(path),
+          words: come.length > 0 ? come : gone,
+          text,
+          absent: come.filter((word) => !standing.has(word) && !brought.has(word)),
+          isLastOfMany: made.size === 1 && made.has(keyOf(old, text)),
+        };
+      }),
       ...triedByCommand
         .filter(({ path, stamp }) => stampOf(path) === stamp)
         .map(({ path, byCommand }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand })),

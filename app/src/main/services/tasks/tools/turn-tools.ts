@@ -140,6 +140,7 @@ export function createTurnTools(
         }),
       readAccess: { canRead: () => fileRead },
       notePublished: (paths) => lifecycle?.turnSteps?.notePublished(paths),
+      refusedEdits: lifecycle?.turnSteps?.refusedEdits,
       messageIsTask: true,
     });
     return opened;

@@ -1,0 +1,193 @@
+// The edits of a turn that were refused, and which of them are still missing. An agent often sends several at once: that a
+// later one of the same file works says nothing of the refused one. Mostly the agent makes it again, perhaps in other words,
+// by a command or in a new file, so the file itself tells.
+import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import type { MissingEdit } from '../../../../shared/turn-events.ts';
+
+interface Edit {
+  readonly path: string;
+  readonly old: string;
+  readonly text: string;
+}
+
+export interface RefusedEdit extends Edit {
+  /** Its step in the feed, once that has ended. */
+  toolId?: string;
+  /** The person said no to it, or had only asked. */
+  readonly isUnwanted: boolean;
+  /** The words that it would have brought, and those that it would have taken away. */
+  readonly come: readonly string[];
+  readonly gone: readonly string[];
+  /** The words of the file that it was to change, as far as they are known. */
+  readonly place: string;
+  /** What the file held then. */
+  readonly before: string;
+  /** What it holds now; nothing where it is gone. */
+  read(): string | undefined;
+}
+
+/** So many words beside a new sentence tell whether something else was put there. */
+const BESIDE = 3;
+/** A longer piece is searched for only as a whole. */
+const MOST_SEARCHED = 200;
+
+const inRow = (words: readonly string[]) => ` ${words.join(' ')} `;
+const timesIn = (text: string, piece: string) => text.split(piece).length - 1;
+const without = (words: readonly string[], others: readonly string[]) => [
+  ...new Set(words.filter((word) => !others.includes(word))),
+];
+const isMost = (some: readonly string[], all: readonly string[]) => some.length * 2 > all.length;
+
+function countsOf(words: readonly string[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1);
+  return counts;
+}
+
+/** The longest row of these words that stands there: an agent that copies a piece wrongly has most of it right. */
+function longestRow(words: readonly string[], text: string): string[] {
+  let longest: string[] = [];
+  for (const start of words.keys())
+    for (let end = start + longest.length + 1; end <= words.length; end += 1) {
+      const row = words.slice(start, end);
+      if (!text.includes(inRow(row))) break;
+      longest = row;
+    }
+  return longest;
+}
+
+function placeOf(old: readonly string[], text: readonly string[], file: string): string {
+  if (old.length === 0) return '';
+  const gone = without(old, text);
+  const [before, after] = file.split(inRow(old));
+  if (after === undefined) {
+    const row = old.length > MOST_SEARCHED ? [] : longestRow(old, file);
+    return row.length > gone.length && gone.length > 0 && gone.every((word) => row.includes(word))
+      ? inRow(row)
+      : '';
+  }
+  const wanted = inRow(text);
+  if (gone.length > 0 || !wanted.includes(inRow(old))) return inRow(old);
+  const beside = (side = '') => side.split(' ').filter(Boolean);
+  return inRow(
+    wanted.startsWith(inRow(old))
+      ? [...old, ...beside(after).slice(0, BESIDE)]
+      : [...beside(before).slice(-BESIDE), ...old],
+  );
+}
+
+function isMissing({ old, text, come, gone, place, before, read }: RefusedEdit): boolean {
+  const now = read();
+  if (now === undefined) return false;
+  // Of signs alone, such as a comma, no word tells.
+  if (come.length + gone.length === 0) return now.includes(old) && !now.includes(text);
+  const [wordsBefore, words] = [stemsOf(before), stemsOf(now)];
+  const standing = inRow(words);
+  // It had been made before, and the agent sent it again.
+  const isThere = (piece: string) => standing.includes(inRow(stemsOf(piece)));
+  if (come.length > 0 && isThere(text) && !isThere(old)) return false;
+  // Whatever has become of that very place since, somebody has decided on it.
+  if (place && timesIn(standing, place) < timesIn(inRow(wordsBefore), place)) return false;
+  if (place && gone.length > 0) return true;
+  const [countsBefore, counts] = [countsOf(wordsBefore), countsOf(words)];
+  const grewBy = (word: string) => (counts.get(word) ?? 0) - (countsBefore.get(word) ?? 0);
+  // `export` and `function` come with any other function, too.
+  const fresh = come.filter((word) => !countsBefore.has(word));
+  const brought = fresh.length > 0 ? fresh : come;
+  const made = [...brought.filter((word) => grewBy(word) > 0), ...gone.filter((word) => grewBy(word) < 0)];
+  return !isMost(made, [...brought, ...gone]);
+}
+
+const SHOWN_CHARS = 70;
+/** A shorter piece is shown with the words around it. */
+const TELLING_CHARS = 20;
+
+/** What stands in the first text and not in the other, as a person reads it. */
+function pieceOf(text: string, other: string): string {
+  const isMarkup = /<\/?\w[^<>]*>/.test(text);
+  const plain = (each: string) =>
+    (isMarkup ? each.replace(/<[^<>]*>/g, ' ') : each).replace(/\s+/g, ' ').trim();
+  const all = plain(text) || text.trim();
+  const rest = plain(other);
+  let start = 0;
+  while (start < all.length && all[start] === rest[start]) start += 1;
+  let same = 0;
+  while (same < all.length - start && all.at(-1 - same) === rest.at(-1 - same)) same += 1;
+  const isShort = all.length - start - same < TELLING_CHARS;
+  const from = all.lastIndexOf(' ', isShort ? Math.max(start - TELLING_CHARS, 0) : start) + 1;
+  const piece = all.slice(from, isShort ? undefined : all.length - same).trim();
+  const end = piece.lastIndexOf(' ', SHOWN_CHARS);
+  const cut = piece.length > SHOWN_CHARS ? `${piece.slice(0, end > 0 ? end : SHOWN_CHARS)}…` : piece;
+  return `${isShort && from > 0 ? '…' : ''}${cut}`;
+}
+
+export function missingEditOf({ old, text, come, gone }: RefusedEdit): MissingEdit {
+  const isRemoval = come.length === 0 && gone.length > 0;
+  return isRemoval ? { words: pieceOf(old, text), isRemoval } : { words: pieceOf(text, old) };
+}
+
+export type RefusedEdits = ReturnType<typeof createRefusedEdits>;
+
+export function createRefusedEdits() {
+  let missing: readonly RefusedEdit[] = [];
+  /** Those that have come about since, until their steps are told so. */
+  let made: readonly RefusedEdit[] = [];
+  const files = new Set<string>();
+
+  function keep(isLeft: (edit: RefusedEdit) => boolean): readonly RefusedEdit[] {
+    const left = missing.filter(isLeft);
+    made = [...made, ...missing.filter((edit) => !left.includes(edit))];
+    missing = left;
+    return left;
+  }
+
+  return {
+    note(edit: Edit, read: () => string | undefined, isUnwanted = false): void {
+      const before = read();
+      if (before === undefined) return;
+      if (!isUnwanted) files.add(edit.path);
+      const [old, text] = [stemsOf(edit.old), stemsOf(edit.text)];
+      const place = placeOf(old, text, inRow(stemsOf(before)));
+      const words = { come: without(text, old), gone: without(old, text) };
+      missing = [...missing, { ...edit, ...words, place, before, read, isUnwanted }];
+    },
+    /** Where a file of code had grown too long, the edit has its place in a new one. */
+    noteNewFile(content: string): void {
+      const words = new Set(stemsOf(content));
+      keep(({ come, before }) => {
+        const known = new Set(stemsOf(before));
+        const fresh = come.filter((word) => !known.has(word));
+        return (
+          fresh.length === 0 ||
+          !isMost(
+            fresh.filter((word) => words.has(word)),
+            fresh,
+          )
+        );
+      });
+    },
+    left: () => keep(isMissing),
+    /** In which an edit was refused, whatever has become of it. */
+    files: (): ReadonlySet<string> => files,
+    /** The step of a refused edit has ended: what the person reads of it, should it stay so. */
+    name(toolId: string, { path, old, text }: Edit): MissingEdit | undefined {
+      const edit = [...missing, ...made].find(
+        (each) =>
+          !each.toolId &&
+          !each.isUnwanted &&
+          each.path.normalize() === path.normalize() &&
+          each.old === old &&
+          each.text === text,
+      );
+      if (edit) edit.toolId = toolId;
+      return edit && missingEditOf(edit);
+    },
+    /** The steps whose edits have come about since. */
+    takeMade(): string[] {
+      keep(isMissing);
+      const told = made.flatMap(({ toolId }) => toolId ?? []);
+      made = made.filter(({ toolId }) => !toolId);
+      return told;
+    },
+  };
+}
