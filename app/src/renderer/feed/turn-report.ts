@@ -11,6 +11,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { AskedQuestion } from '../state/turns.ts';
 import { pinToBottom } from '../turns/turn-place.ts';
+import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { tellApartInProject } from './names-apart.ts';
 import { missingEdits, type StepRow } from './step-row.ts';
@@ -214,7 +215,8 @@ function doneBeforeCrash({ chat }: FeedTurn): string[] {
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  const sections = turnReportSections(stepsOf(turn), turn.questions, doneBeforeCrash(turn), turn.undone);
+  const steps = stepsOf(turn);
+  const sections = turnReportSections(steps, turn.questions, doneBeforeCrash(turn), turn.undone);
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')
@@ -226,6 +228,10 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     // Only what still waits for the person is marked.
     if (turn.questions?.every(({ state }) => state === 'answered')) report.classList.add('is-answered');
     turn.answerEl.after(report);
+    // The saved answer has no report: there the workspace's own line tells of these edits.
+    const missing = steps.flatMap((step) => step.missing ?? []);
+    for (const aside of asidesOf(turn))
+      if (missing.some(({ words }) => aside.textContent.includes(words))) aside.classList.add('is-hidden');
     void tellApartInProject(report);
   });
 }
