@@ -186,12 +186,14 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   function missingEdits(left: readonly RefusedEdit[]): string[] {
     for (const path of refusedEdits.files())
       if (!left.some((edit) => edit.path === path) || !tried.isUntouched(path)) tried.settle(path, 'changed');
-    return left.flatMap((edit) => {
+    const lines = left.flatMap((edit) => {
       if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
       const { words, isRemoval } = missingEditOf(edit);
       const file = firstNames(binding.projectRef, [edit.path]);
       return [t(`main.tasks.not.${isRemoval ? 'takenOut' : 'putIn'}`, { file, words })];
     });
+    // An agent may have tried the same twice.
+    return [...new Set(lines)];
   }
 
   /** Made under a task of an earlier journal, so that only the person can say whether it is to be undone. */
