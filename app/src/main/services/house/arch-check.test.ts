@@ -18,6 +18,9 @@ const problems = (text: string) => check(text).split('\n- ').slice(1);
 test("the example in the agents' rule passes; other files are not checked", () => {
   expect(check(ARCH_AI_EXAMPLE)).toMatch(/^\nHouse check: OK/);
   expect(ARCH_AI_RULE.split('\n').every((line) => line.startsWith('- '))).toBe(true);
+  // A shape that lost a brace, or a bound its number, would mislead every agent.
+  const isWhole = (line: string) => line.split('{').length === line.split('}').length && !line.includes('$');
+  expect(ARCH_AI_RULE.split('\n').filter((line) => !isWhole(line))).toEqual([]);
   expect(archCheckText('/studio/home.json', '{')).toBe('');
   expect(check('{')).toMatch(
     /^\nHouse check: the file is not valid JSON \(.+\)\. Fix it, the app cannot open it\.$/,
