@@ -65,6 +65,26 @@ test('steppers keep their unit and their limits, and a refused text gives way to
   );
 });
 
+test('what an agent writes while a field is being typed in shows once that is left, and both stay', async () => {
+  const newer = smallSystem();
+  newer.description = 'By the agent';
+  const follow = () =>
+    showDesignPage(document.body.firstElementChild as HTMLElement, JSON.stringify(newer), { onChange });
+  const field = row('gap', 'input');
+  field.focus();
+  field.value = '20px';
+  field.dispatchEvent(new Event('input'));
+  follow();
+  expect([field.isConnected, field.value]).toEqual([true, '20px']);
+  field.dispatchEvent(new Event('change'));
+  expect([saved.description, saved.spacing.tokens[0]?.value]).toEqual([
+    'By the agent',
+    { dark: '20px', light: '4px' },
+  ]);
+  await expect.poll(() => one('.ds-intro').textContent).toBe('By the agent');
+  expect(row('gap', 'input').value).toBe('20px');
+});
+
 test('a look into the picker changes nothing, and a page that is gone saves nothing', () => {
   row('text', '.ds-colour').click();
   key(one('.ds-picker input'), 'Escape');

@@ -2,12 +2,19 @@
 import '../look/studio-kit.css';
 import './design.css';
 import './design-drawings.css';
-import { DS_SCALES, dsFileText, dsThemes, parseDesignSystem } from '../../shared/design/document.ts';
+import {
+  type DesignSystemDoc,
+  DS_SCALES,
+  dsFileText,
+  dsMerge,
+  dsThemes,
+  parseDesignSystem,
+} from '../../shared/design/document.ts';
 import { textOf } from '../../shared/values.ts';
 import { el } from '../base/el.ts';
 import { printAsRead } from '../base/open-text.ts';
 import { PRESSED } from '../base/press-over.ts';
-import { keepFocus, keepScroll, redrawAfterPress } from './keep-place.ts';
+import { keepComments, keepFocus, keepScroll, redrawAfterPress } from './keep-place.ts';
 import type { PageContext } from './page-context.ts';
 import { dsTopTools } from './page-top.ts';
 import { dsBrand } from './sections/brand.ts';
@@ -29,9 +36,6 @@ const FOLLOW_MS = 200;
 /** A control is found again by its place in one of these. */
 const PARTS = '.ds-top, .ds-sec';
 
-/** A longer file is read cut, and would not open again: indentation alone must not take it there. */
-const READ_LIMIT = 200_000;
-
 interface PageOptions {
   /** Without it the page is read-only. */
   readonly onChange?: ((text: string) => void) | undefined;
@@ -41,13 +45,17 @@ interface PageOptions {
 
 interface ShownPage {
   readonly ctx: PageContext;
-  readonly scroller: HTMLElement;
   /** What it was built from, or handed over last. */
   text: string;
   options: PageOptions;
+  /** Shows a newer text of the file, which another program has written. */
+  follow(text: string): void;
 }
 
 const shown = new WeakMap<Element, ShownPage>();
+
+/** The fields with words that aren't taken yet. */
+const typed = new WeakSet<EventTarget>();
 
 const contentOf = (ctx: PageContext) => [
   el('p', 'ds-intro', textOf(ctx.ds.description)),
@@ -58,13 +66,17 @@ const contentOf = (ctx: PageContext) => [
   ),
 ];
 
-function buildPage(text: string, options: PageOptions, wantedTheme: string): ShownPage | undefined {
+function themeIn(ds: DesignSystemDoc, wanted: string): string {
+  const themes = dsThemes(ds);
+  return (themes.find(({ id }) => id === wanted) ?? themes[0]).id;
+}
+
+function buildPage(text: string, options: PageOptions, theme: string): ShownPage | undefined {
   const ds = parseDesignSystem(text);
   if (!ds) return undefined;
   const top = el('div', 'ds-top');
   const scroller = el('div', 'ds-scroll');
   const page = el('div', 'ds-page', top, scroller);
-  const themes = dsThemes(ds);
   let timer = 0;
   let isAwaited = false;
 
@@ -76,9 +88,12 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
   function save(): void {
     // A picker may outlive its page, and what it still holds is older than the file.
     if (!page.isConnected) return;
-    const indented = dsFileText(ds);
-    made.text = indented.length > READ_LIMIT ? JSON.stringify(ds) : indented;
-    made.options.onChange?.(made.text);
+    const own = dsFileText(ds);
+    if (news !== undefined) news = dsMerge(made.text, own, news);
+    made.text = own;
+    made.options.onChange?.(news ?? own);
+    // The field that hands this over is just being left: another page would take the focus from the next one.
+    setTimeout(takeNews);
     window.clearTimeout(timer);
     timer = window.setTimeout(follow, FOLLOW_MS);
   }
@@ -93,7 +108,7 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
   function redraw(): void {
     isAwaited = false;
     if (!page.isConnected) return;
-    const restores = [keepScroll(scroller), keepFocus(page, PARTS)];
+    const restores = [keepScroll(scroller), keepComments(page), keepFocus(page, PARTS)];
     draw();
     for (const restore of restores) restore();
     dsTryShow(ctx);
@@ -107,6 +122,24 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
     else redraw();
   }
 
+  /** What another program has written while a field was being typed in. It is shown once that is left. */
+  let news: string | undefined;
+
+  function take(text: string): void {
+    news = undefined;
+    for (const name of Object.keys(ctx.ds)) delete ctx.ds[name];
+    Object.assign(ctx.ds, parseDesignSystem(text));
+    made.text = text;
+    ctx.theme = themeIn(ctx.ds, ctx.theme);
+    rebuild();
+  }
+
+  function takeNews(): void {
+    const { activeElement } = page.ownerDocument;
+    const isTypedIn = page.contains(activeElement) && typed.has(activeElement as Element);
+    if (news !== undefined && !isTypedIn) take(news);
+  }
+
   const ctx: PageContext = {
     ...{
       ds,
@@ -117,11 +150,21 @@ function buildPage(text: string, options: PageOptions, wantedTheme: string): Sho
       rebuild,
     },
     ...{ followers: [], tryOpen: false, trySel: '', tryState: 'normal' },
-    theme: (themes.find(({ id }) => id === wantedTheme) ?? themes[0]).id,
+    theme: themeIn(ds, theme),
   };
-  const made = { ctx, scroller, text, options };
+  const made: ShownPage = {
+    ...{ ctx, text, options },
+    follow(text) {
+      news = text === made.text ? undefined : text;
+      takeNews();
+    },
+  };
   shown.set(page, made);
   draw();
+  page.addEventListener('input', ({ target }) => target && typed.add(target), true);
+  page.addEventListener('change', ({ target }) => target && typed.delete(target), true);
+  // Whoever leaves a field as it was changes nothing, and the news come in all the same.
+  page.addEventListener('focusout', () => setTimeout(takeNews));
   printAsRead(page, () => onPaper(made));
   return made;
 }
@@ -133,21 +176,17 @@ function onPaper({ ctx, text, options: { path } }: ShownPage): HTMLElement {
 }
 
 /**
- * Makes the page the content of `box`; false when the text is no design system. A page that shows this text already
- * stays as it is. One that shows an older text of the file passes on its theme and its place.
+ * Makes the page the content of `box`; false when the text is no design system. A page that shows an older text of the file
+ * takes this one over, as soon as nobody is typing in it.
  */
 export function showDesignPage(box: HTMLElement, text: string, options: PageOptions): boolean {
   const before = shown.get(box.firstElementChild ?? box);
-  const same = before?.ctx.path === options.path ? before : undefined;
-  if (same?.text === text) {
-    same.options = options;
+  if (before && before.ctx.path === options.path && parseDesignSystem(text)) {
+    before.options = options;
+    before.follow(text);
     return true;
   }
-  const appTheme = box.ownerDocument.documentElement.dataset.theme ?? 'dark';
-  const made = buildPage(text, options, same?.ctx.theme ?? appTheme);
-  if (!made) return false;
-  const restoreScroll = same && keepScroll(same.scroller);
-  box.replaceChildren(made.ctx.page);
-  restoreScroll?.(made.scroller);
-  return true;
+  const made = buildPage(text, options, box.ownerDocument.documentElement.dataset.theme ?? 'dark');
+  if (made) box.replaceChildren(made.ctx.page);
+  return made !== undefined;
 }

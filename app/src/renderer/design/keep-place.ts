@@ -32,6 +32,19 @@ export function keepFocus(root: HTMLElement, parts: string): (drawn?: HTMLElemen
   };
 }
 
+/** Comments that aren't sent yet go over to the same rows of the new drawing. */
+export function keepComments(root: HTMLElement): (drawn?: HTMLElement) => void {
+  const begun = [...root.querySelectorAll<HTMLTextAreaElement>('.ds-comment')].flatMap((field) => {
+    const { name } = field.closest<HTMLElement>('[data-name]')?.dataset ?? {};
+    const { section } = field.closest<HTMLElement>('[data-section]')?.dataset ?? {};
+    const row = name === undefined ? '' : ` [data-name="${CSS.escape(name)}"]`;
+    return field.value && section ? [{ field, place: `[data-section="${section}"]${row}` }] : [];
+  });
+  return (drawn = root) => {
+    for (const { field, place } of begun) drawn.querySelector(place)?.append(field);
+  };
+}
+
 /** Redraws `root` when the press that is under way ends. A pressed button gets its click in the new drawing. */
 export function redrawAfterPress(root: HTMLElement, parts: string, redraw: () => void): void {
   const waiting = new AbortController();

@@ -1,5 +1,6 @@
 // A design system as a document of a chat's studio, which saves it, follows the disk and keeps its undo steps.
 import { DS_BRAND_PRESETS, dsRgbaHex } from '../../shared/design/colour.ts';
+import { dsMerge } from '../../shared/design/document.ts';
 import { button, named } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -21,7 +22,10 @@ import { dsColorCell } from './controls/picker.ts';
 import { renderDesignSheet } from './design-sheet.ts';
 
 function draw(studio: StudioState, file: StudioFile): void {
+  let shown = file.text;
+  file.follow = () => file.text === shown || studioRender(studio);
   const onChange = (text: string) => {
+    shown = text;
     const couldUndo = studioCanUndo(studio);
     void studioSave(studio, file, text);
     // The head gets its undo button, but not under a press.
@@ -88,4 +92,4 @@ function create(studio: StudioState, anchor: HTMLElement): void {
   input.select();
 }
 
-export const designSheet: StudioSheet = { draw, create };
+export const designSheet: StudioSheet = { draw, create, merge: dsMerge };

@@ -1,5 +1,6 @@
 // A design system is the parsed file itself, edited in place and written back whole. People and agents write these
 // files, so any field may hold anything: every reader takes what is sound and leaves the rest as it is.
+import { mergeRecords } from '../merge-records.ts';
 import { isRecord, listOf, parseRecord, recordOf, textOf } from '../values.ts';
 import { isColour, isName, isSafeCss, plain, refName } from './form.ts';
 
@@ -32,7 +33,14 @@ export const DS_SUFFIX = /\.design\.json$/i;
 const MAX_REFERENCE_STEPS = 8;
 
 export const isDesignSystemFile = (name: string): boolean => DS_SUFFIX.test(name);
-export const dsFileText = (ds: unknown): string => `${JSON.stringify(ds, null, 2)}\n`;
+
+/** A longer file is read cut, and would not open again: indentation alone must not take it there. */
+const READ_LIMIT = 200_000;
+export function dsFileText(ds: unknown): string {
+  const indented = `${JSON.stringify(ds, null, 2)}\n`;
+  return indented.length > READ_LIMIT ? JSON.stringify(ds) : indented;
+}
+
 export const hasTokens = (ds: DesignSystemDoc, section: string): boolean =>
   Array.isArray(recordOf(ds[section]).tokens);
 
@@ -41,6 +49,12 @@ export function parseDesignSystem(text?: string | null): DesignSystemDoc | null 
   const isSystem =
     ds && (hasTokens(ds, 'color') || hasTokens(ds, 'spacing') || Array.isArray(recordOf(ds.type).groups));
   return isSystem ? ds : null;
+}
+
+/** The text with what the person and another program have changed in it, which both began from `before`. */
+export function dsMerge(before: string, own: string, other: string): string | undefined {
+  const [base, mine, theirs] = [before, own, other].map(parseDesignSystem);
+  return base && mine && theirs ? dsFileText(mergeRecords(base, mine, theirs)) : undefined;
 }
 
 /** A key that comes from the file must not find what every object inherits. */
