@@ -246,6 +246,7 @@ test.runIf(sshdMayRun())(
       await frame.getByText(write.includes('New') ? 'New' : '18 h').waitFor();
     }
     expect(await frame.locator('h2').evaluate((line) => getComputedStyle(line).color)).toBe('rgb(0, 0, 255)');
+    expect(await names()).toContain('New');
     await page.keyboard.type('!');
     await press('Finish editing');
     await holds(blue(day('<p>New</p>', ...news)).replace('Open day', 'Open day in May!'));

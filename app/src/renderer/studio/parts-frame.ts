@@ -25,12 +25,16 @@ export function studioPartsFrame(
   frame: HTMLIFrameElement,
   file: Document,
   select: (at: number) => void,
+  onFollow: () => void,
 ) {
   const page = frame.contentDocument;
   if (!page?.body) return undefined;
   const twins = pairTwins(page, file);
-  const shownOf = new Map([...(twins ?? [])].map(([shown, { node }]) => [node, shown as Partial<Element>]));
-  const parts = twins ? studioPartsOf(file).map((part) => shownOf.get(part)) : studioPartsOf(page);
+  function partsShown(): (Partial<Element> | undefined)[] {
+    if (!twins) return studioPartsOf(page as Document);
+    const shownOf = new Map([...twins].map(([shown, { node }]) => [node, shown as Partial<Element>]));
+    return studioPartsOf(file).map((part) => shownOf.get(part));
+  }
   const accent = getComputedStyle(frame).getPropertyValue('--accent');
   const outline = `[${MARKER}]{outline:2px solid ${accent}!important;outline-offset:-2px!important}`;
   // Many a link is stretched over its whole card, and would take the presses on the words below it.
@@ -48,7 +52,7 @@ export function studioPartsFrame(
     if (isTyping()) return;
     event.preventDefault();
     event.stopPropagation();
-    const at = parts.findIndex((part) => part?.contains?.(event.target as Node));
+    const at = partsShown().findIndex((part) => part?.contains?.(event.target as Node));
     if (at >= 0 && at !== studio.partSel) select(at);
   }
 
@@ -65,6 +69,7 @@ export function studioPartsFrame(
       const isAll = followPage(page, file, twins, f.text);
       save = saveTyping(studio, f, pageText(file), isAll);
       if (isAll) text = f.text;
+      onFollow();
     };
     letType(f, page, saveTyped, follow);
   };
@@ -77,7 +82,7 @@ export function studioPartsFrame(
     outline(): void {
       for (const marked of page.querySelectorAll(`[${MARKER}]`)) marked.removeAttribute(MARKER);
       // What the frame doesn't show, such as an embedded map, is no element there.
-      const part = parts[studio.partSel ?? -1];
+      const part = partsShown()[studio.partSel ?? -1];
       part?.setAttribute?.(MARKER, '');
       part?.scrollIntoView?.({ block: 'nearest' });
     },

@@ -215,37 +215,51 @@ export function studioPartsWire(
   frame: HTMLIFrameElement,
   file: Document,
 ): void {
-  keepPlace(studio, view);
   if (studio.partsOff) {
+    keepPlace(studio, view);
     view.prepend(
       planButtonEl('btn small parts-toggle', t('studio.parts.title'), '', flip(studio, 'partsOff')),
     );
     return;
   }
   let shown: ReturnType<typeof studioPartsFrame>;
-  const rows = studioPartRows(studio, f, studioPartsOf(file), select);
+  let rows: readonly HTMLElement[] = [];
 
-  function select(at = studio.partSel ?? null): void {
-    studio.partSel = at;
+  function markRow(): void {
     for (const [each, row] of rows.entries()) {
-      row.classList.toggle('is-selected', each === at);
-      row.firstElementChild?.setAttribute('aria-pressed', String(each === at));
+      row.classList.toggle('is-selected', each === studio.partSel);
+      row.firstElementChild?.setAttribute('aria-pressed', String(each === studio.partSel));
     }
+  }
+
+  function select(at: number): void {
+    studio.partSel = at;
+    markRow();
     shown?.outline();
   }
 
-  select();
-  view.prepend(studioPartsRail(studio, f, rows, () => shown?.startTyping()));
-  const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.part-ask');
-  const titleOf = (row?: Element | null) => row?.querySelector<HTMLElement>('.part-name')?.title;
-  // What isn't sent yet stays at its part.
-  if (begun?.value && studio.sheet.querySelector('iframe')?.title === f.name)
-    (rows.find((row) => titleOf(row) === titleOf(begun.previousElementSibling)) ?? rows[0])?.after(begun);
+  /** Again whenever another program has changed the page beside it. */
+  function drawRail(): void {
+    keepPlace(studio, view);
+    const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.part-ask');
+    const titleOf = (row?: Element | null) => row?.querySelector<HTMLElement>('.part-name')?.title;
+    const about = titleOf(begun?.previousElementSibling);
+    rows = studioPartRows(studio, f, studioPartsOf(file), select);
+    markRow();
+    view.querySelector('.studio-parts')?.remove();
+    view.prepend(studioPartsRail(studio, f, rows, () => shown?.startTyping()));
+    // What isn't sent yet stays at its part.
+    if (begun?.value && studio.sheet.querySelector('iframe')?.title === f.name)
+      (rows.find((row) => titleOf(row) === about) ?? rows[0])?.after(begun);
+  }
+
+  drawRail();
+  const onPress = (at: number) => {
+    select(at);
+    rows[at]?.scrollIntoView({ block: 'nearest' });
+  };
   frame.addEventListener('load', () => {
-    shown = studioPartsFrame(studio, f, frame, file, (at) => {
-      select(at);
-      rows[at]?.scrollIntoView({ block: 'nearest' });
-    });
+    shown = studioPartsFrame(studio, f, frame, file, onPress, drawRail);
     shown?.outline();
   });
 }
