@@ -89,8 +89,6 @@ export function wireVersionsRow(row: HTMLElement): void {
       projectItem(entry, entry === chosen, () => selectFoldersProject(entry.dir));
     const needsPicker = repositories().length > 1 || !chosen?.github;
     const unbound = chosen?.github === null ? ` — ${t('versions.noGithub')}` : '';
-    const push = action(t('github.pushTitle') + unbound, openGithubPushModal);
-    push.disabled = !chosen?.github;
     return [
       ...(needsPicker
         ? [menuTitle('versions.pickProject'), projectGroup(repositories().map(pick)), menuSep()]
@@ -98,7 +96,8 @@ export function wireVersionsRow(row: HTMLElement): void {
       action(t('versions.showChanges'), openGitChangesModal),
       action(t('versions.saveVersion'), saveVersion),
       action(t('versions.rollback'), openVersionsModal),
-      ...(isSignedIn ? [push] : []),
+      // Where the project has no address there yet, the window says how it gets one.
+      ...(isSignedIn ? [action(t('github.pushTitle') + unbound, openGithubPushModal)] : []),
     ];
   }
 

@@ -21,7 +21,7 @@ export async function openGithubPushModal(
     trigger,
   });
   const info = await ask(() => sundrel().gitPushInfo(dir), 'github.pushInfoFailed');
-  if (!info.ok) return dialog.body.replaceChildren(info.error);
+  if (!info.ok) return dialog.body.replaceChildren(el('p', '', info.error));
 
   const { remote, branch, firstPush, aheadCount } = info;
   const what = firstPush ? t('github.pushFirst', { branch }) : t('github.pushAhead', { n: aheadCount });

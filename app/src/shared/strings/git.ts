@@ -233,9 +233,9 @@ export const gitStrings: Strings = {
     hy: 'Windows-ում GitHub ուղարկելը չի աշխատում։',
   },
   'main.git.pushNoRemote': {
-    ru: 'Проект не связан с репозиторием: у него нет адреса origin.',
-    en: 'The project is not bound to a repository: it has no origin.',
-    hy: 'Նախագիծը կապված չէ պահոցի հետ․ origin հասցե չունի։',
+    ru: 'У проекта ещё нет адреса на GitHub. Создайте пустой репозиторий на странице github.com/new. Потом введите в терминале, в папке проекта, эту строку со своим адресом:\ngit remote add origin https://github.com/ИМЯ/РЕПОЗИТОРИЙ.git',
+    en: 'The project has no address on GitHub yet. Make an empty repository on the page github.com/new. Then enter this line in the terminal, in the project’s folder, with your own address:\ngit remote add origin https://github.com/NAME/REPOSITORY.git',
+    hy: 'Նախագիծը դեռ հասցե չունի GitHub-ում։ Ստեղծեք դատարկ պահոց github.com/new էջում։ Հետո տերմինալում, նախագծի պանակում, մուտքագրեք այս տողը՝ ձեր հասցեով․\ngit remote add origin https://github.com/ԱՆՈՒՆ/ՊԱՀՈՑ.git',
   },
   'main.git.pushNotGithub': {
     ru: 'Адрес origin или его адрес для отправки ведёт не в этот репозиторий на GitHub. Ничего не отправлено.',
