@@ -137,6 +137,7 @@ test.each([
   'There are three new line items on the bill.',
   'Our new line sells well.',
   "Please review Anna's new line before noon.",
+  'My grandmother had colon surgery in May.',
   'During the Victorian period London grew.',
   'Please add a new line and a comma.',
 ])('a sign that is spoken about stays a word: «%s»', (said) => {
