@@ -153,12 +153,17 @@ test('codes that alone tell the rows apart are told once all have lost their zer
   expect(told(list.replace(/0005.*\n.*\n/, '0007;C;Grave\n0008;C;Grave\n'))).toEqual([]);
 });
 
-test('without a name in it a row is told by its number, and not by an amount that stands there', () => {
-  const list = 'Run,Minutes late,Over 10\n06,3.4,2 times\n07,2.1,14 times\n08,4.0,1 times\n';
+test.each([
+  ['Run', '07', 'Run 07'],
+  ['Day', '2027-01-04', 'Day 2027-01-04'],
+  // As pandas numbers them.
+  ['', '1', '1'],
+])('without a name in it a row is told by its first cell: %s %s', (head, cell, told) => {
+  const list = `${head},Minutes late,Over 10\n06,3.4,2 times\n${cell},2.1,14 times\n08,4.0,1 times\n`;
   const now = list.replace('2.1,14', '12.8,9').replace('4.0,1', '5.5,0');
   expect(changedCells(Buffer.from(list), Buffer.from(now))).toEqual([
-    'Minutes late: 2.1 → 12.8 (Run 07, +1)',
-    'Over 10: 14 times → 9 times (Run 07, +1)',
+    `Minutes late: 2.1 → 12.8 (${told}, +1)`,
+    `Over 10: 14 times → 9 times (${told}, +1)`,
   ]);
 });
 

@@ -140,10 +140,10 @@ const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
 /** "14 times" or "2.5 kg" is no name. */
 const isName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !/^[\d.,]+ ?\p{L}+\.?$/u.test(cell);
 
-/** "Run 07" or "Size 500 g", where the first column tells the rows apart. A name that has changed itself says enough. */
+/** "Run 07" or "Day 2027-01-04", where the first column tells the rows apart. A name that has changed itself says enough. */
 function numberOf(rows: Rows, [number = '']: Row, cell: string, head: string): string | undefined {
-  if (isName(cell) || cell === number || !/^\d+(?: ?\p{L}+)?$/u.test(number)) return undefined;
-  return rows.filter((each) => each[0] === number).length < 2 ? `${head} ${number}` : undefined;
+  if (isName(cell) || cell === number || !number) return undefined;
+  return rows.filter((each) => each[0] === number).length < 2 ? `${head} ${number}`.trim() : undefined;
 }
 
 /**
