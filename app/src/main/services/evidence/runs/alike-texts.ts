@@ -7,10 +7,6 @@ interface Named {
   readonly text: string;
 }
 
-/** They go with the code that uses them. A letter or a table that is much like another one may be next month's. */
-const BESIDE_CODE = /\.(?:css|scss|sass|less|styl|astro|proto|graphql|snap)$/i;
-export const isProgramText = (name: string): boolean => isCode(name) || BESIDE_CODE.test(name);
-
 /** `parcel_list`, `ParcelList` and `parcel-list` are one name. */
 const plain = (text: string) => text.toLowerCase().replace(/[-_ \t]/g, '');
 
@@ -23,11 +19,15 @@ function unlikeParts(one: string, other: string): string[] {
   return [one, other].map((name) => name.slice(start, name.length - end)).filter(Boolean);
 }
 
-/** Code mostly says its own name, and gets the new one in the same line: in both texts that name is left out. */
+/**
+ * Code mostly says its own name, and gets the new one in the same line: in both texts that name is left out. A number is no name:
+ * the bill for month 4 may ask for 40 instead of 30.
+ */
 function withoutNames(old: Named, now: Named): string[][] {
-  if (!isProgramText(old.name)) return [old, now].map(({ text }) => text.split('\n'));
   const [folders, newFolders] = [old, now].map(({ name }) => plain(name).split('/')) as [string[], string[]];
-  const parts = folders.flatMap((folder, at) => unlikeParts(folder, newFolders[at] ?? ''));
+  const parts = folders
+    .flatMap((folder, at) => unlikeParts(folder, newFolders[at] ?? ''))
+    .filter((part) => /\p{L}/u.test(part));
   const longestFirst = parts.sort((one, other) => other.length - one.length);
   const unnamed = (text: string) =>
     longestFirst.reduce((rest, part) => rest.replaceAll(part, ''), plain(text));
@@ -35,7 +35,7 @@ function withoutNames(old: Named, now: Named): string[][] {
 }
 
 /** As a package is renamed in one line: its files move, and their imports get the new name. Any code has empty lines and braces. */
-export function isAlike(old: Named, now: Named, least = isProgramText(old.name) ? 0.5 : 0.7): boolean {
+export function isAlike(old: Named, now: Named, least = isCode(old.name) ? 0.5 : 0.7): boolean {
   const [before = [], after] = withoutNames(old, now);
   const lines = before.filter((line) => /[\p{L}\d]/u.test(line));
   const kept = new Set(after);
@@ -44,8 +44,10 @@ export function isAlike(old: Named, now: Named, least = isProgramText(old.name) 
 }
 
 /**
- * A program may also get a new name in its own folder, and say that name itself: then nearly all of it is the same. A longer
- * one that has the only line of a short one is another.
+ * A file may also get a new name in its own folder, and say that name itself: then nearly all of a program is the same, and all of
+ * another text. A longer one that has the only line of a short one is another.
  */
-export const isRenamed = (old: Named, now: Named): boolean =>
-  isAlike(old, now, 0.9) && isAlike(now, old, 0.9);
+export function isRenamed(old: Named, now: Named): boolean {
+  const least = isCode(old.name) ? 0.9 : 1;
+  return isAlike(old, now, least) && isAlike(now, old, least);
+}

@@ -11,12 +11,14 @@ import {
   isBuiltKind,
   isData,
   isDatabase,
+  isTypedKind,
   JUDGED_MAX_BYTES,
   MADE_MAX_BYTES,
   movesWhole,
   textMaxBytes,
 } from '../../files/index.ts';
-import { isAlike, isProgramText, isRenamed } from './alike-texts.ts';
+import { isCode } from '../project/project-snapshot-facts.ts';
+import { isAlike, isRenamed } from './alike-texts.ts';
 import { changedRows, keepsAll } from './changed-rows.ts';
 import type { CopyCode } from './copy-baseline.ts';
 import { hasOtherMode } from './file-modes.ts';
@@ -222,10 +224,9 @@ async function wholeMovesOf({ project, folder, files, deleted, alive }: Written,
 /** Each is held against each. */
 const RENAMED_MAX = 30;
 
+/** The new files that may be this one under another name. */
 function renamedIn(created: readonly CollectedChange[], name: string): readonly CollectedChange[] {
-  const alike = isProgramText(name)
-    ? created.filter(({ relative }) => extname(relative) === extname(name))
-    : [];
+  const alike = created.filter(({ relative }) => extname(relative) === extname(name));
   return alike.length > RENAMED_MAX ? [] : alike;
 }
 
@@ -254,6 +255,9 @@ async function withMoves(
   // Of a renamed folder most files keep their names.
   const oldNames = new Set(deleted.map((name) => basename(name)));
   const newlyNamed = created.filter(({ relative }) => !oldNames.has(basename(relative)));
+  // The letter for April may be the one for March but for that word. Beside a program such a text goes along with its new name.
+  const hasProgram = deleted.some(isCode);
+  const mayBeRenamed = (name: string) => hasProgram || !(isTypedKind(name) || isData(name));
   const isLeft = (change: CollectedChange) => !moves.has(change);
   const textOf = ({ relative, content }: CollectedChange) => ({ name: relative, text: content });
   for (const name of deleted) {
@@ -266,7 +270,7 @@ async function withMoves(
       same.length === 0 &&
       (byName.get(basename(name))?.find((each) => isLeft(each) && isAlike({ name, text }, textOf(each))) ??
         renamedIn(byFolder.get(dirname(name)) ?? newlyNamed, name).find(
-          (each) => isLeft(each) && isRenamed({ name, text }, textOf(each)),
+          (each) => mayBeRenamed(name) && isLeft(each) && isRenamed({ name, text }, textOf(each)),
         ));
     const namesake = same.find(({ relative }) => basename(relative) === basename(name));
     // Any new empty file is like any other: only its name tells that it has moved.

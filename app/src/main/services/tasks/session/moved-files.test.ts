@@ -352,9 +352,11 @@ test.each([
       'src/ParcelCard/ParcelCard.tsx': CARD,
       'src/ParcelCard/ParcelCard.css': '.parcel-card {\n  color: red;\n}\n',
       'src/ParcelCard/index.ts': "export * from './ParcelCard';\n",
+      'docs/parcel-card.md': '# Parcel card\n\nIt shows a parcel.\n',
     },
     `mv src/ParcelCard src/ShipmentCard && cd src/ShipmentCard && mv ParcelCard.tsx ShipmentCard.tsx &&
-      mv ParcelCard.css ShipmentCard.css && cd ../.. && find src -type f -exec sed -i '${WORDS}' {} +`,
+      mv ParcelCard.css ShipmentCard.css && cd ../.. && mv docs/parcel-card.md docs/shipment-card.md &&
+      find src docs -type f -exec sed -i '${WORDS}' {} +`,
   ],
   [
     'a script whose name has two words',
@@ -379,6 +381,15 @@ test.each([
       asShipment(text),
     ]);
   expect(person.cards).toEqual([]);
+});
+
+test('a letter for one month is not the one for the next, though only that word is another', async () => {
+  const { at, root, write, startTurn } = openChat('auto');
+  write({ 'rent-march.md': 'Dear Ada\n\nPlease pay 500 euros for March.\n' });
+  const { call } = startTurn('Write the letter for April.', { commandTools: true });
+  const line = 'mv rent-march.md rent-april.md; sed -i s/March/April/ rent-april.md';
+  const ended = await call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect([ended.ok, existsSync(at('rent-march.md'))]).toEqual([false, true]);
 });
 
 test.each([
