@@ -88,9 +88,9 @@ export const isMail = (path: string): boolean => /\.eml$/i.test(path);
 export const isTypedKind = (path: string): boolean =>
   isPageKind(path) || /\.(?:eml|ics|vcf|rtf|tex|rst|adoc|org|svg|[ct]sv|ipynb)$/i.test(path);
 
-/** With a release come its checksums. */
+/** With a release come its checksums, maybe signed. */
 const DATA =
-  /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|eml|sql|txt|log|md5|sha\d+)$|(?:^|\/)(?:MD5|SHA\d+)SUMS$/i;
+  /\.(?:[ct]sv|tab|jsonl?|ndjson|geojson|xml|gpx|kml|ics|vcf|eml|sql|txt|log|(?:md5|sha\d+)(?:sums?)?)$|(?:^|\/)(?:MD5|SHA\d+|CHECK)SUMS(?:\.(?:asc|sig))?$/i;
 /** Programs obey these, so they are judged, and none is as long as a table. */
 const STEERING =
   /^(?:package|composer|npm-shrinkwrap|deno|pom|build|CMakeLists|.*(?:[.-]lock|config|settings|requirements).*)\.(?:json|xml|txt)$/i;

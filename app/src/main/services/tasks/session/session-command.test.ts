@@ -661,7 +661,8 @@ test('a plan that names the folder of a build brings all of it, without a card f
 test('of a release that git ignores the checksums come without a further card, too', async () => {
   const { make, at, propose, person } = openShop('ask', 'Build the release.');
   writeFileSync(at('.gitignore'), 'release/\n');
-  const release = 'mkdir -p release; cp Makefile release/shop.txt; cksum Makefile > release/shop.sha256';
+  const release =
+    'mkdir -p release; cp Makefile release/shop.txt; cksum Makefile | tee release/shop.sha256sum > release/SHA256SUMS.asc';
   writeFileSync(at('Makefile'), `release:\n\t${release}\n.PHONY: release\n`);
   const operations = ['create_directory', 'create_file', 'edit_file', 'command'];
   await propose(({ scope, impact }) => ({
@@ -669,7 +670,7 @@ test('of a release that git ignores the checksums come without a further card, t
     impact: impact.map((one) => ({ ...one, target: 'release' })),
   }));
   expect(await make('release')).toMatchObject({ ok: true });
-  expect([existsSync(at('release/shop.sha256')), person.cards.length]).toEqual([true, 2]);
+  expect([existsSync(at('release/shop.sha256sum')), person.cards.length]).toEqual([true, 2]);
 });
 
 test.each(['file_create', 'command'])(
