@@ -517,6 +517,25 @@ test.each([
   expect(next.shown(CHAT)).toEqual([]);
 });
 
+test('after a second restart the work itself is asked about, and “Go on” is no wish beside it', async () => {
+  const { bot, run, drained, start } = await desk();
+  bot.sendTask(ADDRESS, 'Count the bikes');
+  await drained();
+  run.bridge.stop();
+  const next = await start();
+  bot.sendTask(ADDRESS, 'Go on');
+  await drained();
+  vi.advanceTimersByTime(1000);
+  next.bridge.stop();
+  const last = await start();
+  vi.advanceTimersByTime(15_000);
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining('Count the bikes')]);
+  bot.sendTask(ADDRESS, 'Go on');
+  await drained();
+  expect([last.engine.started.length, last.engine.injected]).toEqual([1, []]);
+});
+
 test.each(['the phone', 'Telegram'])(
   'of several messages from %s whose common work a restart cut off one calls the person',
   async (from) => {

@@ -5,6 +5,7 @@ import { AGENT_NAMES } from '../../../shared/agent-names.ts';
 import { isFromAway, PHONE_LABEL, SCHEDULED_LABEL, STILL_AWAY_MS } from '../../../shared/channels/outbox.ts';
 import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
+import { saysGoOn } from '../../../shared/says-go-on.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
 import { crashHold } from '../../core/crash-hold.ts';
@@ -299,10 +300,12 @@ export function createTelegramBridge() {
       const away = deps()
         .outbox.listLabelled('', since)
         .filter(({ crid, leftBehind }) => isFromAway(crid) && !leftBehind);
-      const isCutOff = ({ state }: QueuedMessage) => state === 'needs_decision';
+      const cutOff = away.filter(({ state }) => state === 'needs_decision');
       for (const rec of away) {
-        // All messages of the work that was cut off last go on together: one notice is enough.
-        if (isCutOff(rec) && rec !== away.filter(isCutOff).findLast(isOf(rec))) {
+        // All messages of the work that was cut off last go on together: one notice is enough, and "Go on" names no work.
+        const together = cutOff.filter(isOf(rec));
+        const named = together.findLast(({ text }) => !saysGoOn(text)) ?? together.at(-1);
+        if (cutOff.includes(rec) && rec !== named) {
           // The queue has announced each of them while it was loaded.
           holds.dropCard(rec.qid);
           continue;

@@ -57,14 +57,19 @@ export function decide(agent: string, qid: string, action: string, how?: unknown
   const chosen = choiceOf(how);
   if (!approve(r, chosen, newsOf(how))) return refuse('disk');
   const sent = [r, ...others.filter((other) => approve(other, chosen))];
+  // An earlier "Go on" of the same work is no new wish.
+  if (sent.length > 1) sent.forEach(useUp);
   // The first begins a turn, and the others join it when the queue is looked at again.
   for (const { agent: to, chatId } of sent) request(to, chatId, 'resend');
   return DONE;
 }
 
+/** A message that says no more than "Go on" is used up once the work does: the agent needn't hear it. */
+const useUp = (r: OutboxRecord): void => setFlag(r, 'usedUp', saysGoOn(r.text) && r.atts.length === 0);
+
 /**
  * Whoever is away has no button to press: their next message in the chat says that the work goes on, unless something else
- * was done there since. One that says no more than "Go on" is used up by that, as a press would be.
+ * was done there since.
  */
 export function continueCutOff(message: OutboxRecord): void {
   const { agent, chatId } = message;
@@ -75,8 +80,7 @@ export function continueCutOff(message: OutboxRecord): void {
     ({ state, hold, crid }) => state === 'queued' && hold === 'restart' && isFromAway(crid),
   );
   const isLeft = cutOff && (isOvertaken(cutOff) || isLeftBehind(cutOff));
-  if (cutOff && !isLeft && decide(agent, cutOff.qid, 'resend').ok)
-    setFlag(message, 'usedUp', saysGoOn(message.text) && message.atts.length === 0);
+  if (cutOff && !isLeft && decide(agent, cutOff.qid, 'resend').ok) useUp(message);
   for (const r of unsent) decide(agent, r.qid, 'resend');
 }
 
