@@ -176,12 +176,15 @@ function isOpened({ path, made }: CopyChange): boolean | undefined {
 
 const MAY_TYPE = /<<|\b(?:echo|printf|sed|perl|python[\d.]* -c|node -e)\b/;
 
-/** One line may run a script, and then put something by order into what that has made: that is no work of the script. */
+/**
+ * One line may run a script, and then put something by order into what that has made: that is no work of the script. Words that it
+ * gives to the script are.
+ */
 async function typedInto(
   { line, isLarge, hasProgram }: Run,
-  { path, made, content }: CopyChange,
+  { path, made, content, outputKind }: CopyChange,
 ): Promise<readonly HandEdit[]> {
-  if (isLarge || hasProgram || !MAY_TYPE.test(line)) return [];
+  if (isLarge || hasProgram || outputKind || !MAY_TYPE.test(line)) return [];
   if (!made) {
     const page = readOf(path, content ?? '');
     return handWork({ base: page, mine: page, next: page }, [], true, line).edits;

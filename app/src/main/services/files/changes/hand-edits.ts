@@ -228,8 +228,8 @@ const typedIn = ({ pieces }: State, line: string): HandEdit[] =>
 const EMPTY: DocumentRead = { text: '', looks: {} };
 
 /**
- * `earlier`: what would have been missed before. `line`: what an agent has typed. `isRun`: a program writes the file anew. Otherwise an agent changes it by
- * order: then only what goes without anything in its place is missed.
+ * `earlier`: what would have been missed before. `line`: what an agent has typed. `isRun`: a program writes the file anew.
+ * Otherwise an agent changes it by order: then only what goes without anything in its place is missed.
  */
 export function handWork(
   { base, last = base, mine, next }: FileStates<DocumentRead>,

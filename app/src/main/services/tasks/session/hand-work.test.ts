@@ -329,6 +329,15 @@ test('what an agent has typed by one line with the script’s run is missed also
   ]);
 });
 
+test('what a line gives to the script is no work in the file that the script makes of it', async () => {
+  const { answer, at } = projectWith('menu.md');
+  writeFileSync(at('make.sh'), '(echo "$1"; cat dishes.txt) > menu.md\n');
+  const make = (...dishes: string[]) =>
+    `printf '${dishes.join('\\n')}\\n' > dishes.txt; sh make.sh 'For ${dishes.length} guests' && cat menu.md`;
+  expect((await answer(make('Tomato soup', 'Plum pie'))).heard).toEqual([undefined]);
+  expect((await answer(make('Plum pie'))).heard).toEqual([undefined]);
+});
+
 test('the words of a script that the same line has written are the script’s', async () => {
   const { answer } = projectWith('menu.md');
   const make = (...lines: string[]) => `echo 'printf "${lines.join('\\n')}" > menu.md' > menu.sh`;
