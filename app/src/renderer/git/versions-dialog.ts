@@ -59,8 +59,8 @@ export async function openVersionsModal({ dir, name }: VersionsTarget, trigger: 
       forgetFailure(words.failed);
       const said = answer.note ?? t(words.done, { line });
       // Whoever pressed by mistake needs the way back.
-      if (answer.stashed || answer.stillOpen)
-        flashDismiss([said, answer.stillOpen].filter(Boolean).join('\n'), undefined, t('common.close'));
+      if (answer.stashed || answer.besides)
+        flashDismiss([said, answer.besides].filter(Boolean).join('\n'), undefined, t('common.close'));
       else flashStatus(said);
       dialog.close();
     }

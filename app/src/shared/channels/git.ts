@@ -83,8 +83,8 @@ export type RepoAnswer<Read> =
   | Refusal;
 
 export type Done<More = unknown> = ({ readonly ok: true } & More) | Refusal;
-/** `stillOpen` tells which of the files another program still shows as they were. */
-export type WayBack<More> = Done<More & { readonly stillOpen?: string }>;
+/** `besides` tells which of the files another program still shows as they were, and which documents have stayed. */
+export type WayBack<More> = Done<More & { readonly besides?: string }>;
 
 export const gitBridge = {
   gitStatus: invoke<[dir?: Folder], RepoAnswer<ProjectStatus>>('git:status'),

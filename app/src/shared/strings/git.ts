@@ -122,11 +122,6 @@ export const gitStrings: Strings = {
     en: 'Left out of all versions: {files}. It may hold passwords or keys, and agents can read what git keeps. To take a file in all the same, run git add -f in the terminal',
     hy: 'Տարբերակների մեջ չի մտնում՝ {files}։ Այնտեղ կարող են լինել գաղտնաբառեր կամ բանալիներ, իսկ git-ի պահածը գործակալները նույնպես կարդում են։ Այնուամենայնիվ ավելացնելու համար տերմինալում կատարեք git add -f',
   },
-  'main.git.onlyStudio': {
-    ru: 'Не сохранены только документы студий, и они остаются. Отменить правки можно в самой студии.',
-    en: 'Only documents of the studios are unsaved, and they stay. Their changes are undone in the studio itself.',
-    hy: 'Չպահպանված են միայն ստուդիաների փաստաթղթերը, և դրանք մնում են։ Դրանց փոփոխությունները հետարկվում են հենց ստուդիայում։',
-  },
   'main.git.ownRepository': {
     ru: 'Не сохранено только в «{folder}», а это отдельный репозиторий. Сохраните или отмените его изменения в нём самом.',
     en: 'Only “{folder}” is unsaved, and it is a repository of its own. Save or discard its changes there.',
@@ -213,9 +208,14 @@ export const gitStrings: Strings = {
     hy: 'Չհաջողվեց վերադարձը պահպանել որպես տարբերակ։',
   },
   'main.git.studioStays': {
-    ru: 'От этой версии отличаются только документы студий, а они остаются. Отменить правки можно в самой студии.',
-    en: 'Only documents of the studios differ from that version, and they stay. Their changes are undone in the studio itself.',
-    hy: 'Այդ տարբերակից տարբերվում են միայն ստուդիաների փաստաթղթերը, և դրանք մնում են։ Դրանց փոփոխությունները հետարկվում են հենց ստուդիայում։',
+    ru: 'От этой версии отличаются только документы студий, а они остаются.',
+    en: 'Only documents of the studios differ from that version, and they stay.',
+    hy: 'Այդ տարբերակից տարբերվում են միայն ստուդիաների փաստաթղթերը, և դրանք մնում են։',
+  },
+  'main.git.studioKept': {
+    ru: 'Не возвращено, потому что лежит в студии: {files}. Чтобы вернуть и это, попросите агента взять его из той версии.',
+    en: 'Not taken back, as it belongs to a studio: {files}. For that, too, ask an agent to fetch it from that version.',
+    hy: 'Հետ չի բերվել, քանի որ ստուդիայում է՝ {files}։ Դա էլ վերադարձնելու համար խնդրեք գործակալին վերցնել այն այդ տարբերակից։',
   },
   'main.git.alreadyThere': {
     ru: 'Файлы проекта уже такие же, как в этой версии.',

@@ -202,10 +202,10 @@ test('both ways back tell which of their files another program still shows as th
   const { root, write, first, save } = repository();
   const page = gitWindow([root]);
   write({ '.~lock.a.md#': ',ann,desk,02.01.2027 03:45,;', 'a.md': 'two' });
-  const stillOpen = t('main.git.stillOpen', { files: 'a.md' });
-  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true, stillOpen });
+  const besides = t('main.git.stillOpen', { files: 'a.md' });
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true, besides });
   save('more', { 'a.md': 'two', 'b.md': '' });
-  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, stillOpen });
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, besides });
 });
 
 test('a new file of secrets stays where it is when all else that is unsaved goes into the reserve', async () => {
@@ -453,7 +453,7 @@ test('a renamed folder with many files is moves and no deletions, and a reposito
   ]);
 });
 
-test('discarding takes back the code, and leaves the pictures and documents of the studios', async () => {
+test('discarding takes back the code, leaves the pictures and documents of the studios, and names what has changed there', async () => {
   const { root, git, write, read } = repository({ 'a.md': 'one\n', 'Студия/Fair/plan.md': 'one\n' });
   const page = gitWindow([root]);
   write({
@@ -463,11 +463,13 @@ test('discarding takes back the code, and leaves the pictures and documents of t
     'Студия/Медиа/vase.jpg': 'paid',
     'site/Студия/Медиа/lake.jpg': 'of a project further down',
   });
-  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true });
+  const besides = t('main.git.studioKept', { files: 'plan.md' });
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true, besides });
   expect([read('a.md'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', false]);
   expect([read('Студия/Fair/plan.md'), read('Студия/Медиа/vase.jpg')]).toEqual(['two\n', 'paid']);
   expect(existsSync(join(root, 'site/Студия/Медиа/lake.jpg'))).toBe(true);
-  expect(await page.gitRevertUnsaved()).toEqual(refuse('main.git.onlyStudio'));
+  const error = `${t('main.git.studioStays')}\n${besides}`;
+  expect(await page.gitRevertUnsaved()).toEqual({ ok: false, error });
   git('stash', 'pop');
   expect([read('a.md'), read('new.md')]).toEqual(['two\n', 'new']);
 });
@@ -586,7 +588,8 @@ test('going back and forth leaves the studios as they are, and brings one back o
       .map((name) => [read(name), statSync(join(root, name)).ctimeMs]);
   const before = studios();
   expect(before.map(([text]) => text)).toEqual(['two\n', 'paid', 'ignored', 'not yet saved']);
-  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  const besides = t('main.git.studioKept', { files: 'plan.md' });
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, besides });
   expect([read('site/a.md'), studios()]).toEqual(['one\n', before]);
   expect(await page.gitRestoreVersion(second)).toEqual({ ok: true });
   expect([read('site/a.md'), studios()]).toEqual(['two\n', before]);
@@ -618,7 +621,8 @@ test('a page that was moved out of a studio returns there when all else goes bac
 
   save('second', { 'site/a.md': 'two\n', 'site/Студия/Fair/plan.md': 'two\n' });
   moveOut();
-  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true });
+  const besides = t('main.git.studioKept', { files: 'plan.md' });
+  expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, besides });
   expect([read(inStudio), places()]).toEqual([poster, [true, false]]);
   expect([read('site/a.md'), read('site/Студия/Fair/plan.md')]).toEqual(['one\n', 'two\n']);
 });

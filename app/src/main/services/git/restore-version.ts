@@ -11,14 +11,16 @@ import { isThere } from '../../core/safe/index.ts';
 import { lstatSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { gitFolderOf } from './git-folder.ts';
+import { keptInStudios, STUDIOS } from './kept-in-studios.ts';
 import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { filesAsIn, keepNewlyIgnored } from './newly-ignored.ts';
+import { besides } from './notice-parts.ts';
 import { failed, failedWithin, lockIn, refuse, said } from './refusals.ts';
 import { repoRootOf } from './repo-lock.ts';
 import { currentBranch } from './repo-status.ts';
 import { isDeadLock, ON_DISK, runGit } from './run-git.ts';
-import { commit, hadNothingToCommit, runAsAuthor, STUDIOS, stageAll } from './save-version.ts';
+import { commit, hadNothingToCommit, runAsAuthor, stageAll } from './save-version.ts';
 import type { GitRunResult } from './spawn-git.ts';
 import { keepingIgnored } from './still-ignored.ts';
 import { stillOpen } from './still-open.ts';
@@ -66,7 +68,8 @@ async function goTo(
   const changed = await changedSince(hash, dir, returning);
   if (changed.code === 0 && !changed.stdout) {
     const { stdout } = await changedSince(hash, dir);
-    return { ok: true, note: t(stdout ? 'main.git.studioStays' : 'main.git.alreadyThere') };
+    if (!stdout) return { ok: true, note: t('main.git.alreadyThere') };
+    return { ok: true, note: t('main.git.studioStays'), ...besides(await keptInStudios(hash, dir)) };
   }
   const movedOut = returning.length > 1 ? await movedOutOfStudios(hash, 'HEAD', dir) : [];
   // Nothing that git ignores may stand there by now.
@@ -92,7 +95,7 @@ async function goTo(
   }
   const saved = await saveWayBack(hash, dir);
   return saved.code === 0
-    ? { ok: true, ...stillOpen(dir, namesIn(changed)) }
+    ? { ok: true, ...besides(stillOpen(dir, namesIn(changed)), await keptInStudios(hash, dir)) }
     : failed(saved, 'main.git.rollbackFail');
 }
 

@@ -1,7 +1,6 @@
 import { userInfo } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Done, WayBack } from '../../../shared/channels/git.ts';
-import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { RECORDED } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
@@ -10,8 +9,10 @@ import { isThere } from '../../core/safe/index.ts';
 import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
+import { keptInStudios, STUDIOS } from './kept-in-studios.ts';
 import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
+import { besides, firstNames } from './notice-parts.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
@@ -67,9 +68,6 @@ export async function stageAll(
   return { ...staged, ...more };
 }
 
-/** The keys of a project's tests may be dozens, and a notice shows three lines. */
-const NAMES_MAX = 3;
-
 export async function saveVersion(
   dir: string,
   message: string,
@@ -81,9 +79,7 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
-  const n = staged.secrets.length - NAMES_MAX;
-  const more = n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '';
-  const files = staged.secrets.slice(0, NAMES_MAX).join(', ') + more;
+  const files = firstNames(staged.secrets);
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
@@ -121,9 +117,6 @@ async function newRepositoryInside(dir: string): Promise<string | undefined> {
   return /:000000 160000 [^\0]* A\0([^\0]+)/.exec(stdout)?.[1];
 }
 
-/** The studios of this project and of those further down. */
-export const STUDIOS = `**/${STUDIO_DIR}/**`;
-
 /**
  * What lies in the project's folder: the repository may hold other projects, with work of their own. The studios' documents
  * have an undo of their own, and nobody who takes back a change of the code means their pictures and films.
@@ -141,7 +134,9 @@ export async function discardUnsaved(dir: string): Promise<WayBack<{ stashed: tr
   if (status.code !== 0) return failed(status, 'main.git.revertFail');
   if (!status.stdout) {
     const { stdout } = await runGit(['status', '--porcelain', '--', '.', ...without], dir);
-    return refuse(stdout ? 'main.git.onlyStudio' : 'main.git.noUnsaved');
+    if (!stdout) return refuse('main.git.noUnsaved');
+    const { besides: error = '' } = besides(t('main.git.studioStays'), await keptInStudios('HEAD', dir));
+    return { ok: false, error };
   }
   const inner = await onlyRepositoryInside(dir, status.stdout, paths);
   if (inner) return refuse('main.git.ownRepository', { folder: inner });
@@ -157,7 +152,8 @@ export async function discardUnsaved(dir: string): Promise<WayBack<{ stashed: tr
   mkdirSync(dir, { recursive: true });
   if (parked.code === 0) {
     await returnToStudios(dir);
-    return { ok: true, stashed: true, ...stillOpen(dir, changed.stdout.split('\0').filter(Boolean)) };
+    const names = changed.stdout.split('\0').filter(Boolean);
+    return { ok: true, stashed: true, ...besides(stillOpen(dir, names), await keptInStudios('HEAD', dir)) };
   }
   // Which file an unfinished merge still holds is told among the plain output.
   const failure = failed({ ...parked, stderr: parked.stderr.trim() || parked.stdout }, 'main.git.revertFail');
@@ -192,7 +188,7 @@ async function finishDiscard(
   const isClear = left.code === 0 && (!left.stdout || (await onlyRepositoryInside(dir, left.stdout, paths)));
   if (isClear) {
     await returnToStudios(dir);
-    return { ok: true, stashed: true };
+    return { ok: true, stashed: true, ...besides(await keptInStudios('HEAD', dir)) };
   }
   const { error } = failed(cleared, 'main.git.revertFail');
   return refuse('main.git.revertHalf', { line: gitLine(dir, 'stash', 'apply', reserve.slice(0, 12)), error });
