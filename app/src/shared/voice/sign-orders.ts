@@ -20,8 +20,16 @@ export const JOINING_WORDS =
   'в|во|на|над|под|по|за|из|от|до|о|об|к|ко|с|со|у|и|а|но|или|что|чтобы|если|когда|где|не|для|без|через|потому' +
   '|and|or|but|in|on|at|to|of|for|from|with|by|if|that|the|an?';
 
-/** "Напиши письмо соседям двоеточие новая строка": what follows is the letter. */
-const TEXT_BEGINS = '(?:добав|допиш|напиш|сдела)[а-яё]*\\s+[а-яё][^\0]*\0двоеточие\\s+(?:с\\s+)?нов';
+/** "Двоеточие в конце строки убери". But "запятая в конце недели" goes on. */
+const PLACE_IN_TEXT =
+  '(?:в|на|из|перед|после|между|вместо|внутри) (?:(?:конце|начале|[а-яё]+(?:[оеё][мй]|[ыи][мх]|[ое]го)) ){0,2}' +
+  '(?:строк[а-яё]+|слов(?:а|ом|е|ами)|абзац[а-яё]*|предложени[а-яё]+|фраз[а-яё]+|заголов[а-яё]+|названи[а-яё]+' +
+  '|текст[а-яё]*|цитат[а-яё]+|диалог[а-яё]+|списк(?:а|ом)|имен(?:и|ем)|пунктом)|(?:в|на) (?:конце|начале)(?=[.,!?]|$)';
+
+/** "Напиши Анне двоеточие буду в семь": what follows is the letter. But "поставь после имени двоеточие и пробел". */
+const TEXT_BEGINS =
+  '(?:добав|допиш|напиш|сдела|постав)[а-яё]*\\s+[а-яё][^\0]*\0двоеточие\\s+' +
+  `(?!${wholeWords(`${PLACE_IN_TEXT}|и|а|или|вместо|пожалуйста`)}|на\\s*$)[а-яё\\d]`;
 
 /** What a text's editor is asked for: "замени в первом абзаце тире", "добавь сюда новый абзац о маяке". */
 const ASKED_FOR =
@@ -34,11 +42,6 @@ const HANGS_BEFORE = new RegExp(
     `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
   'i',
 );
-/** "Двоеточие в конце строки убери". But "запятая в конце недели" goes on. */
-const PLACE_IN_TEXT =
-  '(?:в|на|из|перед|после|между|вместо|внутри) (?:(?:конце|начале|[а-яё]+(?:[оеё][мй]|[ыи][мх]|[ое]го)) ){0,2}' +
-  '(?:строк[а-яё]+|слов(?:а|ом|е|ами)|абзац[а-яё]*|предложени[а-яё]+|фраз[а-яё]+|заголов[а-яё]+|названи[а-яё]+' +
-  '|текст[а-яё]*|цитат[а-яё]+|диалог[а-яё]+|списк(?:а|ом)|имен(?:и|ем))|(?:в|на) (?:конце|начале)(?=[.,!?]|$)';
 const HANGS_BEHIND = new RegExp(
   `^[\\s-]+${wholeWords(`${PLACE_IN_TEXT}|входа|выхода|доступа|зрения|отсч[её]та|сборки|продаж|росы|кипения|separated|delimited|characters?|keys?|items?|cancer|surgery|screening|polyps?|tumou?rs?`)}`,
   'i',
@@ -66,7 +69,7 @@ export const isWithinNumber = (left: string, right: string, name: string): boole
 const TOLD_BEHIND = new RegExp(
   '^\\s+(?:(?:там|тут|здесь|тоже|не)\\s+)*(?:лишн|нуж[ен]|долж|обязат|пропущ)' +
     '|^\\s+(?:там|тут|здесь|есть|убери|удали|исправь)\\s*(?:[.,!?]|$)' +
-    `|^\\s+(?:замени\\s+)?(?:${JOINING_WORDS})(?:\\s+не)?\\s*$`,
+    `|^\\s+(?:замени\\s+)?(?:${JOINING_WORDS}|чем)(?:\\s+не)?\\s*$`,
   'i',
 );
 /** "В конце строки запятая ломает разбор": who does it, if not the sign? But "купи хлеб запятая масло". */
@@ -96,14 +99,20 @@ const TOLD_AT_END = new RegExp(
 
 /** "Слово тире", "проверь в заголовке тире". But "проверь адрес запятая": one checks a "запятую". */
 const TOLD_BEFORE =
-  /(?<![а-яё])(?:(?:слов[оа]|знаки?|символ|клавиш)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0|(?:виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0(?!запятая))/i;
+  /(?<![а-яё])(?:(?:слов[оа]|знаки?|символ|клавиш)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0|(?:виж[уи]|наш[её]?л|найди|провер|исправ|удали|остав|поменя|люб(?:лю|ит)|нрав|нажми|нажать)[а-яё]*\s+(?:[а-яё]+\s+){0,2}\0(?!запятая))/i;
 
 /** "Ты забыл закрыть скобку". */
 const TO_BE_DONE = /(?:(?<![а-яё])заб[ыу][а-яё]+|\bforg[eo]t to)\s+$/i;
 
-/** "Fix the trailing comma", "Apple's new line sells well", "the Victorian period London grew in". */
-const TOLD_IN_ENGLISH =
-  /\b(?:this|my|your|its|our|their|his|[a-z]+['’]s|one more|trailing|leading|missing|extra|first|second|last|final|only|single|double|stray|wrong|serial|decimal|add|put|insert|type|press|use|remove|delete|drop|replace|control|ctrl|command|shift)\s+\0|\b(?:the|an?|this|that|each|every)\s+(?:[\w-]+\s+){0,2}\0period/i;
+/** "Fix the trailing comma", "our new line", "press Control comma", "the Victorian period London grew in". */
+const TOLD_IN_ENGLISH = new RegExp(
+  `(?:['’]s|${wholeWords(
+    'this|my|your|our|their|his|her|its|some|any|one|more|stray|wrong|first|second|last|final|only|single|double|missing|extra|trailing|leading' +
+      '|serial|decimal|add|put|insert|type|press|use|start|begin|force|remove|delete|drop|replace|forgot|want|need|see' +
+      '|is|are|has|have|like|not|between|before|after|without|control|ctrl|command|shift',
+  )})\\s+\0|${wholeWords('the|an?|this|that|each|every|some')}\\s+(?:[\\w-]+\\s+){0,2}\0period`,
+  'i',
+);
 
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
@@ -115,7 +124,7 @@ interface Row {
 }
 
 const hangs = ({ names, left, right }: Row): boolean =>
-  HANGS_BEFORE.test(`${left}\0${names}`) || HANGS_BEHIND.test(right);
+  HANGS_BEFORE.test(`${left}\0${names}${right}`) || HANGS_BEHIND.test(right);
 /** Among several signs it may end a sentence all the same: "погода хорошая точка". */
 const isToldOf = ({ names, left }: Row): boolean =>
   [ADJECTIVE_BEFORE, VERB_BEFORE].some((before) => before.test(`${left}\0${names}`));
