@@ -233,9 +233,9 @@ export const gitStrings: Strings = {
     hy: 'Windows-ում GitHub ուղարկելը չի աշխատում։',
   },
   'main.git.pushNoRemote': {
-    ru: 'У проекта ещё нет адреса на GitHub. Создайте пустой репозиторий на странице github.com/new. Потом введите в терминале, в папке проекта, эту строку со своим адресом:\ngit remote add origin https://github.com/ИМЯ/РЕПОЗИТОРИЙ.git',
-    en: 'The project has no address on GitHub yet. Make an empty repository on the page github.com/new. Then enter this line in the terminal, in the project’s folder, with your own address:\ngit remote add origin https://github.com/NAME/REPOSITORY.git',
-    hy: 'Նախագիծը դեռ հասցե չունի GitHub-ում։ Ստեղծեք դատարկ պահոց github.com/new էջում։ Հետո տերմինալում, նախագծի պանակում, մուտքագրեք այս տողը՝ ձեր հասցեով․\ngit remote add origin https://github.com/ԱՆՈՒՆ/ՊԱՀՈՑ.git',
+    ru: 'У проекта ещё нет адреса на GitHub. Создайте пустой репозиторий на странице github.com/new. Потом выполните в терминале, со своим адресом:\n{line}',
+    en: 'The project has no address on GitHub yet. Make an empty repository on the page github.com/new. Then run this in the terminal, with your own address:\n{line}',
+    hy: 'Նախագիծը դեռ հասցե չունի GitHub-ում։ Ստեղծեք դատարկ պահոց github.com/new էջում։ Հետո կատարեք տերմինալում՝ ձեր հասցեով․\n{line}',
   },
   'main.git.pushNotGithub': {
     ru: 'Адрес origin или его адрес для отправки ведёт не в этот репозиторий на GitHub. Ничего не отправлено.',

@@ -60,9 +60,13 @@ export function pushErrorText(stderr: string, line = ''): string {
   return known ? t(known[1], { line }) : redactSecrets(stderr.trim()) || t('main.git.pushFailGeneric');
 }
 
+/** As GitHub shows it beside a new repository, with the person's own names. */
+const ADDRESS = 'https://github.com/NAME/REPOSITORY.git';
+
 export async function collectPushInfo(dir: string): Promise<PushInfo | Refusal> {
   const origin = await runGit(['remote', 'get-url', 'origin'], dir);
-  if (origin.code !== 0) return refuse('main.git.pushNoRemote');
+  if (origin.code !== 0)
+    return refuse('main.git.pushNoRemote', { line: gitLine(dir, 'remote', 'add', 'origin', ADDRESS) });
   const remote = parseGithubRemote(origin.stdout.trim());
   // A push has addresses of its own, and each must be the repository that the person is shown.
   const targets = (await runGit(['remote', 'get-url', '--push', '--all', 'origin'], dir)).stdout
