@@ -1,6 +1,4 @@
-/** The shell takes the word literally, whatever blank, quote or dollar sign it holds. */
-const shellWord = (word: string): string =>
-  /^[\w./=@-]+$/.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`;
+import { shellWord } from './shell-word.ts';
 
 /** What a person is told to run. Their terminal may stand in another project, where it would do harm. */
 export const gitLine = (dir: string, ...words: readonly string[]): string =>

@@ -1,22 +1,11 @@
 // A command as its card shows it: the line that a person would type, and where. The record itself stays in the review.
 import { basename, relative } from 'node:path';
 import type { TypedCommand } from '../../../shared/channels/permissions.ts';
+import { HOLDS_IN_DOUBLE, shellWord } from '../../../shared/shell-word.ts';
 import { programFrom } from '../engines/tool-labels.ts';
 import { programPath } from './sandbox/command-envelope.ts';
 import type { CommandRequest } from './sandbox/job-types.ts';
 import { shellLineOf } from './shell-line.ts';
-
-const PLAIN = /^[\p{L}\p{N}_./=:@%+,-]+$/u;
-
-/** In double quotes a shell leaves it as it is, also the one into which a person types. */
-const HOLDS_IN_DOUBLE = /^(?:[^"$`\\!]|![ \n=(])*$/;
-
-/** Quoted for a shell, so that the line does exactly what the card allows, and a program in it stays readable. */
-function quoted(word: string): string {
-  if (PLAIN.test(word)) return word;
-  if (word.includes("'") && HOLDS_IN_DOUBLE.test(word)) return `"${word}"`;
-  return `'${word.replaceAll("'", `'\\''`)}'`;
-}
 
 const SCRIPTED = /^(?:python[\d.]*|node|perl|ruby)$/;
 
@@ -35,7 +24,7 @@ function withScriptBelow(
     script.includes("'") &&
     !HOLDS_IN_DOUBLE.test(script) &&
     !/^EOF$/m.test(script);
-  return isBelow ? `${quoted(program)} - <<'EOF'\n${script.trimEnd()}\nEOF` : undefined;
+  return isBelow ? `${shellWord(program)} - <<'EOF'\n${script.trimEnd()}\nEOF` : undefined;
 }
 
 /** Only the program that its name alone would start goes by that name; one below the folder goes by the way from there. */
@@ -49,6 +38,6 @@ export function typedCommand(command: CommandRequest, project: string, root: str
   const { argv, cwd } = command;
   const program = programOf(command);
   const line =
-    shellLineOf(command) ?? withScriptBelow(program, argv) ?? [program, ...argv].map(quoted).join(' ');
+    shellLineOf(command) ?? withScriptBelow(program, argv) ?? [program, ...argv].map(shellWord).join(' ');
   return { line, project, folder: relative(root, cwd) };
 }

@@ -2,6 +2,7 @@
 import { programName, scanArguments } from '../../../../control-core/commands/line-scanner.ts';
 import { inlineShellScript } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
+import { shellWord } from '../../../../shared/shell-word.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile } from '../../../core/safe/index.ts';
 import { lookSaidNo, looksAtFiles } from './exit-answer.ts';
@@ -41,5 +42,5 @@ function onlyMissedSecrets(line: string, output: string): boolean {
 export function lineOfCall(call: unknown): string {
   const { executable, argv } = recordOf(call);
   const [program, words] = [textOf(executable), listOf(argv).map(textOf)];
-  return inlineShellScript(programName(program), words) ?? [program, ...words].join(' ');
+  return inlineShellScript(programName(program), words) ?? [program, ...words].map(shellWord).join(' ');
 }

@@ -107,6 +107,13 @@ test('what may not be taken back by `git checkout` is made good once the file is
   expect(run('c', 'git show HEAD:./src/a.ts > src/a.ts; git status --short', 'SUCCEEDED', back)).toEqual([
     'a',
   ]);
+  const plain = { executable: 'git', argv: ['checkout', 'HEAD', '--', 'My page/index.html'], cwd: '/p' };
+  const held = { name: OWN, args: JSON.stringify(plain), target: '/p', word: 'HELD_BY_DOOR' } as const;
+  madeGoodBy(turn, 'f', held, '{}');
+  const page = { appliedNames: ['My page/index.html'] };
+  expect(run('g', "git show 'HEAD:./My page/index.html' > 'My page/index.html'", 'SUCCEEDED', page)).toEqual([
+    'f',
+  ]);
   const letters = { appliedNames: ['letters/1.docx', 'letters/2.docx'] };
   expect(run('e', 'git archive 32e5693 letters | tar -x', 'SUCCEEDED', letters)).toEqual(['d']);
 });
