@@ -30,6 +30,7 @@ test.each([
   ['mkdir -p a/b/c', 'Create the folder “c” and any missing folders on the way to it?'],
   ['rm -rf /site/old', 'Delete the folder “old” and everything in it?'],
   ['cp a.md archive/a.md', 'Copy “a.md” to “archive”?'],
+  ['cp /d/uploads/claude/c1/q8e34707a83e7f35d-0_IMG_7.jpg photos/lid.jpg', 'Copy “IMG_7.jpg” to “lid.jpg”?'],
   ['mv docs/a.md docs/b.md', 'Rename “a.md” to “b.md”?'],
   ['mv a.md docs', 'Move “a.md” to “docs”?'],
   ['python3 ./tool.py x', 'Run the program in the file “tool.py”?'],
@@ -54,6 +55,9 @@ test('a taken target, a word list and a cut line', () => {
     'Move “a b.md” to “c.md”? What is in “c.md” now will be lost.',
   );
   const typed = { line: 'cp a.md c.md', project: '/p', folder: '' };
+  expect(permWhatText(command('cp /d/uploads/1798440742424_6_rows.csv rows.csv', { typed }))).toBe(
+    'Copy “rows.csv” to “p”?',
+  );
   expect(permWhatText(command('cp a.md c.md', { dstTaken: true, typed }))).toMatch(
     /the old version is kept\.$/,
   );

@@ -47,9 +47,11 @@ function permNames(paths: readonly string[], namer = permBaseName): string {
 }
 
 /** A file that keeps its name goes to a folder. */
-function permTargetName(source: string, target: string): string {
+function permTargetName(source: string, target: string, { typed }: PermissionCard): string {
   const name = permBaseName(target);
-  return (name === permBaseName(source) && target.split('/').filter(Boolean).at(-2)) || name;
+  if (name !== permBaseName(source)) return name;
+  const path = typed && !target.startsWith('/') ? `${typed.project}/${typed.folder}/${target}` : target;
+  return path.split('/').filter(Boolean).at(-2) ?? name;
 }
 
 const folderOf = (path: string) => path.slice(0, path.replace(/\/+$/, '').lastIndexOf('/') + 1);
@@ -83,7 +85,7 @@ function permCmdWhat(card: PermissionCard): string {
   if (code === 'script') return /[./]/.test(path) && !/[cem]/.test(link.flags) ? say(form.one, { name }) : '';
   if (code in PERM_OVER_FORM) {
     if (!second || paths.length > 2) return '';
-    const params = { name, to: permTargetName(path, second), gone: permBaseName(second) };
+    const params = { name, to: permTargetName(path, second, card), gone: permBaseName(second) };
     // A command of the workspace writes nothing over without keeping it.
     if (card.dstTaken === true) return say(card.typed ? `${code}Keeping` : PERM_OVER_FORM[code], params);
     // Else it may be a folder.
@@ -105,7 +107,7 @@ function permEditWhat(card: PermissionCard): string {
   if (movedFrom && creates !== 'order')
     return say(isRenamed(movedFrom, detail) ? 'rename' : 'move', {
       name: permBaseName(movedFrom),
-      to: permTargetName(movedFrom, detail),
+      to: permTargetName(movedFrom, detail, card),
     });
   return say(editPhrase(card), { name });
 }

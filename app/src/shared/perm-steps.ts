@@ -1,6 +1,7 @@
 // A command in plain words, step by step. The line may name fewer details than the command has, never fewer actions.
 import type { PermissionCard } from './channels/permissions.ts';
 import { t } from './t.ts';
+import { withoutStamp } from './telling-name.ts';
 import { capitalized } from './utils-text.ts';
 
 const PERM_STEPS_MAX = 5;
@@ -115,7 +116,8 @@ const PERM_PROGRAM_ABOUT = byName({
   python: 'python python@3',
 });
 
-export const permBaseName = (path: string): string => path.split('/').findLast(Boolean) ?? path;
+/** An attached file goes by the name that the person gave it. */
+export const permBaseName = (path: string): string => withoutStamp(path.split('/').findLast(Boolean) ?? path);
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const unquoted = (word: string) => word.replace(/^["']|["']$/g, '');

@@ -12,6 +12,7 @@ test.each([
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
   ['1798824958101_769_050910_yours_farms.csv', 'farms.csv'],
   ['/data/uploads/1798824999999_2_1798824958101_769_bced9e_rows.csv', 'rows.csv'],
+  ['/data/uploads/claude/c1/q8e34707a83e7f35d-0_IMG_2213.jpg', 'IMG_2213.jpg'],
   [undefined, ''],
 ])('%s is told as "%s"', (path, name) => {
   expect(tellingName(path)).toBe(name);

@@ -6,7 +6,7 @@ const EVERYWHERE =
 
 /** The copy of an attached file, or one that was kept of an old version, by the name that the person knows. */
 export const withoutStamp = (name: string): string =>
-  name.replace(/^(?:\d{13}_\d+_(?:[\da-f]{6}_(?:(?:yours|made|gone)_)?)?)+/, '');
+  name.replace(/^(?:q[\da-z]{12,17}-\d_|\d{13}_\d+_(?:[\da-f]{6}_(?:(?:yours|made|gone)_)?)?)+/, '');
 
 /** An old version of a file, which the workspace keeps for the person. */
 export const namesOldVersion = (path: string): boolean =>

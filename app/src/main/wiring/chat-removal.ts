@@ -22,7 +22,8 @@ export async function removeBelongings(agent: string, chatId: string, codex?: Co
 }
 
 async function removeAttached(agent: string, chatId: string): Promise<void> {
-  const attached = files.chatUploads(agent, chatId, outbox.attachedFiles(agent, chatId));
+  const named = outbox.attachedFiles(agent, chatId).map(({ path }) => path);
+  const attached = files.chatUploads(agent, chatId, named);
   const own = await chatStore.ownFilesOf(agent, chatId, attached);
   files.removeUploads(agent, chatId, files.withoutShownPictures(agent, chatId, own));
 }

@@ -82,8 +82,9 @@ export function wireOutbox(
     ...outboxPorts,
   });
   configureChatFiles((agent, chatId) => {
-    const attached = outbox.attachedFiles(agent, chatId);
-    for (const path of attached) files.giveToChat(path, agent, chatId);
+    const given = outbox.attachedFiles(agent, chatId);
+    for (const { path, name } of given) files.giveToChat(path, agent, chatId, name);
+    const attached = given.map(({ path }) => path);
     // Older messages, and those of a branch, name the places where the files lay.
     const texts = attached.flatMap((path) => files.textOfUpload(path) ?? []);
     return [...attached.filter(files.isUploadedFile), ...texts, files.chatUploadsDir(agent, chatId)];

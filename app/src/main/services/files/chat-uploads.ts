@@ -7,6 +7,7 @@ import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
+import { pictureName } from './safe-name.ts';
 import { imageMime } from './text-file.ts';
 
 export function chatUploadsDir(agent: string, chatId: string): string {
@@ -37,7 +38,7 @@ export function giveToChat(path: string, agent: string, chatId: string, name = b
 
 /** An agent sees a picture without its file, which a page or a command needs. Nothing on a disk without links. */
 export function pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined {
-  const own = join(uploadsDir(), agent, chatId, basename(path));
+  const own = join(uploadsDir(), agent, chatId, pictureName(name, path));
   return isExistingFile(own) ? t('main.outbox.pictureAtt', { name, path: own }) : undefined;
 }
 

@@ -1,4 +1,4 @@
-import { extname } from 'node:path';
+import { extname, parse } from 'node:path';
 
 /** Leaves room for a time stamp and a counter in front, also when every letter takes four bytes. */
 const NAME_MAX = 50;
@@ -6,6 +6,10 @@ const NAME_MAX = 50;
 /** Copies of attached files stand in one folder, where several may have the same name. */
 export const stampedName = (name: string, count: number): string =>
   `${Date.now()}_${count}_${safeName(name)}`;
+
+/** The queue keeps a picture under a number: its agent finds it by the name that the person knows, too. */
+export const pictureName = (name: string, kept: string): string =>
+  `${parse(kept).name}_${safeName(parse(name).name)}${extname(kept)}`;
 
 const STAMPED_MAX_BYTES = 200;
 

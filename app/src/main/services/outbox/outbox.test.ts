@@ -732,7 +732,7 @@ test('a chat names the files of its earlier messages and of one that a running t
     quotes: quotes.map((said) => ({ text: said })),
   });
   const names = (chatId: string) => [
-    ...new Set(outbox.attachedFiles('claude', chatId).map((path) => basename(path))),
+    ...new Set(outbox.attachedFiles('claude', chatId).map(({ path }) => basename(path))),
   ];
   expect(['c1', 'c2', 'c3'].map(names)).toEqual([
     ['earlier.csv', 'now.csv', 'joined.csv'],

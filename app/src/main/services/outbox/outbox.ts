@@ -11,6 +11,7 @@ import { isSafeArg, SAFE_ARG } from '../../core/safe/index.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import type * as turnDraft from '../chats/turn-draft.ts';
 import type * as turnReplay from '../chats/turn-replay.ts';
+import { pictureName } from '../files/safe-name.ts';
 import * as fateLadders from './dispatch/fate-ladders.ts';
 import * as autonomy from './dispatch/full-autonomy.ts';
 import * as dispatch from './dispatch/outbox-dispatch.ts';
@@ -331,8 +332,8 @@ export function attPath(
   return atts.filePathOf(attachment, r, persistent);
 }
 
-/** The files that a chat's messages attach, also those that a running turn has just taken in. */
-export function attachedFiles(agent: string, chatId: string): string[] {
+/** The files that a chat's messages attach, also those that a running turn has just taken in; a picture with its name there. */
+export function attachedFiles(agent: string, chatId: string): { path: string; name?: string }[] {
   if (!deps) return [];
   const saved = deps.chatStore.readJournalSync(agent, chatId)?.messages ?? [];
   const taken = records.listChat(agent, chatId).map((r) => ({ attachments: atts.attLine(r) }));
@@ -340,9 +341,13 @@ export function attachedFiles(agent: string, chatId: string): string[] {
   const { chatStore } = deps;
   const folder = deps.uploadsDir();
   const pictures = saved
-    .flatMap(({ attachments }) => listOf(attachments))
-    .flatMap((item) => chatStore.attachmentPath(agent, chatId, textOf(recordOf(item).att)).path ?? []);
-  return [...sent.flatMap(({ attachments }) => filesNamedIn(attachments, folder)), ...pictures];
+    .flatMap(({ attachments }) => listOf(attachments).map(recordOf))
+    .flatMap(({ att, name }) => {
+      const { path } = chatStore.attachmentPath(agent, chatId, textOf(att));
+      return path ? { path, name: pictureName(textOf(name), path) } : [];
+    });
+  const files = sent.flatMap(({ attachments }) => filesNamedIn(attachments, folder));
+  return [...files.map((path) => ({ path })), ...pictures];
 }
 
 /** The messages at the end of each chat whose fate is still open. Whoever wrote on has gone past earlier ones. */

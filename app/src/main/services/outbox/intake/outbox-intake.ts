@@ -9,6 +9,7 @@ import {
 } from '../../../../shared/channels/outbox.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import type { PageHandle } from '../../../core/shell-types.ts';
+import { pictureName } from '../../files/safe-name.ts';
 import { request } from '../dispatch/outbox-pump.ts';
 import type { Watcher } from '../dispatch/outbox-view.ts';
 import type { JournaledRecord, ModeNow, ModeSnap, OutboxRecord, TurnSettings } from '../outbox-types.ts';
@@ -81,9 +82,11 @@ export function submit(clientRequestId: unknown, payload: unknown, window?: Page
   );
   const taken = intakeAtts(qid, given);
   if ('error' in taken) return refuse(taken.error);
-  for (const [at, attachment] of taken.atts.entries())
-    if (attachment.kind === 'image' && attachment.spool)
-      giveToChat(textOf(recordOf(given[at]).path), agent, chatId, attachment.spool);
+  for (const [at, attachment] of taken.atts.entries()) {
+    if (attachment.kind !== 'image' || !attachment.spool) continue;
+    const shown = pictureName(attachment.name, attachment.spool);
+    giveToChat(textOf(recordOf(given[at]).path), agent, chatId, shown);
+  }
   if (!text && quotes.length === 0 && taken.atts.length === 0) return refuse('empty');
 
   const modeNow = recordOf(sent.modeNow) as ModeNow;
