@@ -5,7 +5,7 @@ import { warn } from '../core/log.ts';
 import { userDataDir } from '../core/user-data.ts';
 import { readJournalSync } from '../services/chats/chat-store/index.ts';
 import { chatFiles } from '../services/engines/chat-files.ts';
-import { deliveryReceipt, isAttemptOver } from '../services/outbox/outbox.ts';
+import { deliveryReceipt, isAttemptOver, unfinishedSources } from '../services/outbox/outbox.ts';
 import type { MemoryTrouble } from '../services/tasks/memory/task-journal.ts';
 import { createTaskRuntime } from '../services/tasks/task-runtime.ts';
 import type { Brain } from './brain.ts';
@@ -39,6 +39,7 @@ export function wireTasks({ shell, getMainWindow }: Workspace, { library }: Brai
     isAttemptOver,
     attachedFiles: chatFiles,
     messagesOf: (agent, chatId) => readJournalSync(agent, chatId)?.messages ?? [],
+    unfinishedSources,
     onTrouble,
     specialists: library,
   });

@@ -272,8 +272,14 @@ test('what a later step has made good is no failure of the turn, also in the sav
 
 test('a turn that goes on after a crash reports what was done before it, too', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const died = { role: 'bot', cut: 'died', done: ['a.md'] } as const;
-  cInst('claude-1').chat?.messages.push({ ...died, done: ['old.md'] }, { role: 'user', text: 'Write' }, died);
+  const died = { role: 'bot', cut: 'died' } as const;
+  cInst('claude-1').chat?.messages.push(
+    { ...died, done: ['old.md'] },
+    { role: 'bot', text: 'It is written.' },
+    { role: 'user', text: 'Write' },
+    { ...died, done: ['a.md'] },
+    { role: 'user', text: 'Go on' },
+  );
   page.event({ type: 'tool', toolId: 'b', label: 'Writes b.md', actKind: 'write', actName: 'b.md' });
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'Both are written.' });

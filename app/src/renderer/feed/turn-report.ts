@@ -1,5 +1,6 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
+import type { ChatMessage } from '../../shared/chat-records.ts';
 import { type DoneStep, doneWork } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
@@ -206,11 +207,13 @@ const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>
 export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
   turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done')?.items ?? [];
 
-/** What was done for the same message before a crash, which left no report. */
-function doneBeforeCrash({ chat }: FeedTurn): string[] {
-  const { messages = [] } = chat ?? {};
-  const answers = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1);
-  return answers.flatMap(({ cut, done = [] }) => (cut === 'died' ? done : []));
+/** What was done before a crash, which left no report, since the last answer that has one. */
+function doneBeforeCrash({ chat, bubble }: FeedTurn): string[] {
+  const isOwn = ({ cid }: ChatMessage) => cid !== undefined && cid === bubble.dataset.cid;
+  const earlier = chat?.messages?.filter((message) => message.role === 'bot' && !isOwn(message)) ?? [];
+  return earlier
+    .slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1)
+    .flatMap(({ done = [] }) => done);
 }
 
 /** The mode is the main process's to tell: without its word there is no report. */

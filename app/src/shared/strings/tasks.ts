@@ -122,6 +122,11 @@ export const tasksStrings: Strings = {
     en: 'The task memory is closed: its journal is damaged or was changed from outside.',
     hy: 'Առաջադրանքների հիշողությունը փակ է․ մատյանը վնասված է կամ փոխվել է դրսից։',
   },
+  'main.tasks.doneBefore': {
+    ru: 'Сделано до того, как работа прервалась: {work}',
+    en: 'Done before the work was cut off: {work}',
+    hy: 'Արվել է մինչև աշխատանքի ընդհատվելը՝ {work}',
+  },
   'main.tasks.not.any': {
     ru: 'В этом ответе файлы не менялись',
     en: 'No file was changed in this answer',

@@ -39,6 +39,7 @@ export { isAttemptOver } from './dispatch/save-hold.ts';
 export { cancelChat, decide, discardChat } from './intake/outbox-decide.ts';
 export { clientRequestIdMax, submit } from './intake/outbox-intake.ts';
 export { remotePayload } from './intake/remote-payload.ts';
+export { unfinishedSources } from './records/left-behind.ts';
 export { deliveryReceipt, userSourceOf } from './records/outbox-record.ts';
 
 /** Different at every start: a message of another run is never sent without a decision. */

@@ -1,6 +1,6 @@
 // The task memory of the workspace, and the ways in which a turn of any engine is bound to it.
 import { createTaskAggregateStore, type TaskStoreOptions } from './memory/task-aggregate-store.ts';
-import { type ChatReader, servedMessage } from './session/go-on.ts';
+import { type ChatReaders, servedMessage } from './session/go-on.ts';
 import type { TaskTurnBinding } from './session/session-types.ts';
 import { openTaskTurn } from './session/task-session.ts';
 import { createTaskMcpHost } from './tools/task-mcp-host.ts';
@@ -9,17 +9,16 @@ import { createTurnTools, type TurnBinding, type TurnToolsDeps } from './tools/t
 
 export type TaskRuntime = ReturnType<typeof createTaskRuntime>;
 
-interface TaskRuntimeOptions extends TaskStoreOptions, Pick<TurnToolsDeps, 'attachedFiles'> {
+interface TaskRuntimeOptions extends TaskStoreOptions, ChatReaders, Pick<TurnToolsDeps, 'attachedFiles'> {
   readonly specialists?: SpecialistLibrary;
-  readonly messagesOf: ChatReader;
 }
 
 /** Nothing is read before the first turn. */
 export function createTaskRuntime(options: TaskRuntimeOptions) {
   const store = createTaskAggregateStore(options);
-  const { specialists, attachedFiles, messagesOf } = options;
+  const { specialists, attachedFiles } = options;
   const openTurn = (binding: TaskTurnBinding) =>
-    openTaskTurn(store, { ...binding, userSource: servedMessage(store, binding, messagesOf) });
+    openTaskTurn(store, { ...binding, ...servedMessage(store, binding, options) });
   const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {
     /** For an engine that hands the calls over itself. */

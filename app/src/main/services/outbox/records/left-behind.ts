@@ -1,6 +1,9 @@
 import { isScheduledTask } from '../../../../shared/channels/outbox.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
+import type { UserSource } from '../../tasks/contract/task-source.ts';
+import { journalUserSourceOf, userSourceOf } from '../intake/message-source.ts';
 import type { OutboxRecord } from '../outbox-types.ts';
-import { allRecs, listChat } from './outbox-record.ts';
+import { allRecs, getRec, listChat } from './outbox-record.ts';
 
 /** The agent ended without an answer, and the person decides whether it goes on. */
 const asksPerson = ({ state }: OutboxRecord): boolean => state === 'failed' || state === 'needs_decision';
@@ -26,6 +29,19 @@ export const isLeftBehind = (r: OutboxRecord): boolean =>
       // A scheduled task comes by itself, and goes on with nothing but its own runs.
       (isScheduledTask(r.crid) || !isScheduledTask(later.crid)),
   );
+
+const isOver = ({ state, reason }: OutboxRecord): boolean =>
+  state === 'completed' || (state === 'canceled' && reason === 'user');
+
+/** Those of a chat's messages that an agent has had and not finished, as it had them. A scheduled task is never among them. */
+export const unfinishedSources = (chatId: string, messages: readonly ChatMessage[]): UserSource[] =>
+  messages.flatMap((message) => {
+    const { cid = '', text = '', refused } = message;
+    const r = getRec(cid);
+    // A model by key has no queue, and a branch begins with the messages of another chat.
+    if (r?.chatId !== chatId) return refused ? [] : journalUserSourceOf(chatId, { ...message, cid, text });
+    return r.sawSent && !isOver(r) && !isScheduledTask(r.crid) ? userSourceOf(r) : [];
+  });
 
 const isInChatOf = ({ agent, chatId }: OutboxRecord, other: OutboxRecord): boolean =>
   other.agent === agent && other.chatId === chatId;

@@ -14,6 +14,7 @@ import { appendMessage, readJournalSync } from '../../chats/chat-store/index.ts'
 import { openStore } from '../../chats/testing/chat-store-fixture.ts';
 import * as edits from '../../edits/provider-edits.ts';
 import { enable, enabledProject } from '../../evidence/project/testing/enabled-project.ts';
+import { unfinishedSources } from '../../outbox/records/left-behind.ts';
 import { createTaskRuntime } from '../../tasks/task-runtime.ts';
 import { personAt } from '../../tasks/testing/person.ts';
 import { saveProviderKey } from '../provider-keys.ts';
@@ -70,6 +71,7 @@ export async function openProviderWindow({
     readSourceDeliveryReceipt: () => null,
     attachedFiles: () => [],
     messagesOf: (agent, chatId) => readJournalSync(agent, chatId)?.messages ?? [],
+    unfinishedSources,
   });
   const providers = createProviders({
     power,

@@ -1,4 +1,5 @@
 import { copy, fail, frozen, hash, record, strings, text } from '../../../core/task-values.ts';
+import { exactText } from './exact-text.ts';
 
 export const MAX_SOURCES = 256;
 export const MAX_SOURCE_TEXT = 262_144;
@@ -87,6 +88,18 @@ export function source(input: unknown): TaskSource {
 
 export const sourceIdOf = (engineId: string, context: TaskContext, messageRef: string): string =>
   `user:${hash({ engineId, context, messageRef })}`;
+
+/** The message as a task holds it. */
+export const taskSource = (
+  engineId: string,
+  context: TaskContext,
+  { messageRef, text: words, attachmentRefs = [] }: UserSource,
+  relation: TaskSource['relation'],
+): TaskSource =>
+  source({
+    sourceId: sourceIdOf(engineId, context, messageRef),
+    ...{ engineId, messageRef, text: exactText(words), attachmentRefs, relation },
+  });
 
 export type SourceAddress = Pick<TaskSource, 'engineId' | 'messageRef'>;
 

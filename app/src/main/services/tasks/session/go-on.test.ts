@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
+import { setUiLang } from '../../../core/i18n.ts';
 import { cancelFor } from '../../permissions/permissions.ts';
 import { confirmedTurn, openChat, PAGE } from '../testing/turn.ts';
 
+beforeAll(() => void setUiLang('en'));
+
 const [YES, NO] = [{ option: 0 }, { option: 1 }];
+const ORDER = 'Give the page the title Bakery.';
 
 test.each([
   'Go on',
@@ -107,3 +111,35 @@ test('"Go on" means the newest plan, also when an earlier one is open again', as
   next.tools.stop();
   expect((await startTurn('Go on').read()).intent).toMatchObject({ ready: true, taskId });
 });
+
+test.each([
+  ['died', 'and the opening hours', [ORDER, 'and the opening hours']],
+  ['failed', 'and the opening hours', [ORDER, 'and the opening hours']],
+  ['stopped', 'and the opening hours', ['and the opening hours']],
+  ['died', 'Go on', [ORDER]],
+  ['died', ORDER, [ORDER]],
+] as const)('below an order whose answer has %s, “%s” makes a task of %j', async (cut, text, words) => {
+  const { startTurn, message, person } = openChat('ask');
+  message(ORDER);
+  message('I look.', { role: 'bot', cut, appTurnId: 't1', done: ['other.html'] });
+  const turn = startTurn(text);
+  person.reactions.push(YES, NO);
+  expect(await turn.propose()).toMatchObject({ ok: true });
+  await turn.call('task_accept', { resultText: 'The title is there' });
+  const [plan, result] = person.cards;
+  expect(plan?.parts?.flatMap(({ look, values }) => (look === 'words' ? values : []))).toEqual(words);
+  expect(result?.reviewText).toContain(
+    cut === 'stopped' ? 'No file was changed in this answer' : 'Done before the work was cut off: other.html',
+  );
+});
+
+test.each(['died', undefined] as const)(
+  'a question below an order needs no quoted words if its answer has %s',
+  async (cut) => {
+    const { startTurn, message } = openChat('edits');
+    message(ORDER);
+    message('I look.', { role: 'bot', ...(cut && { cut }) });
+    const turn = startTurn('Are you still there?');
+    expect(await turn.edit('Old', 'Bakery')).toMatchObject({ ok: cut === 'died' });
+  },
+);

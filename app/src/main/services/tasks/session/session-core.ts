@@ -2,9 +2,8 @@
 import { attempt } from '../../../core/attempt.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
 import { planRunWords } from '../../task-policy/task-verification-facts.ts';
-import { cutText, exactText } from '../contract/exact-text.ts';
+import { cutText } from '../contract/exact-text.ts';
 import {
-  source as checkedSource,
   confirmedProposal,
   fail,
   hash,
@@ -14,9 +13,9 @@ import {
   type TaskPlan,
   type TaskPresentation,
   type TaskSource,
+  taskSource,
   type UserSource,
 } from '../contract/task-contract.ts';
-import { sourceIdOf } from '../contract/task-source.ts';
 import { createActionRecorder } from '../memory/task-action-record.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { reviewState } from '../memory/task-source-receipt.ts';
@@ -63,16 +62,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   let handed = binding.hasActed && readMap ? handedPlans.get(readMap) : undefined;
 
   function sourceFor(message: UserSource, relation: TaskSource['relation']): TaskSource {
-    const { messageRef, attachmentRefs = [] } = message;
     if (message.conversationRef !== context.conversationRef) fail('TASK_SOURCE_CONVERSATION_CHANGED');
-    return checkedSource({
-      sourceId: sourceIdOf(engineId, context, messageRef),
-      engineId,
-      messageRef,
-      text: exactText(message.text),
-      attachmentRefs,
-      relation,
-    });
+    return taskSource(engineId, context, message, relation);
   }
 
   const isAlive = () => !ended.signal.aborted && binding.isAlive();

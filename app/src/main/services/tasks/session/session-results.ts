@@ -12,6 +12,7 @@ import {
 import type { SessionCore } from './session-core.ts';
 import type { sessionFiles } from './session-files.ts';
 import { completionFacts } from './task-completion-facts.ts';
+import { firstOf } from './tried-files.ts';
 
 type Read = Pick<AssessmentFacts, 'status' | 'unavailable'>;
 
@@ -72,8 +73,10 @@ export function resultOperations(
 
   /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
   function unmade(): string[] {
-    const lines = unmadeLines();
-    const isUnchanged = lines.length === 0 && !core.binding.hasActed && actions.changeCount() === 0;
+    const { hasActed, doneBefore = [] } = core.binding;
+    const before = doneBefore.length > 0 ? [t('main.tasks.doneBefore', { work: firstOf(doneBefore) })] : [];
+    const lines = [...before, ...unmadeLines()];
+    const isUnchanged = lines.length === 0 && !hasActed && actions.changeCount() === 0;
     return isUnchanged ? [t('main.tasks.not.any')] : lines;
   }
 

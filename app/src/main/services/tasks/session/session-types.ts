@@ -19,6 +19,8 @@ export interface TurnAddress {
   readonly instanceId: string;
   /** The turn has taken steps already: its connection broke, and it goes on by itself. */
   readonly hasActed?: boolean;
+  /** What was changed for the same message before a restart, an error or a stop, as a report names it. */
+  readonly doneBefore?: readonly string[];
 }
 
 /** What an engine hands over. No right ever comes from a tool's arguments. */

@@ -56,14 +56,15 @@ interface Confirmed {
  */
 type BesideTold = 'NAMED' | 'BUILD' | 'CLAIMED';
 
-/** For a line under the answer. */
+/** For a line under the answer or on a card. */
+export function firstOf(names: readonly string[]): string {
+  const n = names.length - NAMES_MAX;
+  return names.slice(0, NAMES_MAX).join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+}
+
 export function firstNames(root: string, paths: readonly string[]): string {
   const folder = resolveSafe(root);
-  const shown = paths
-    .slice(0, NAMES_MAX)
-    .map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
-  const n = paths.length - NAMES_MAX;
-  return shown.join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+  return firstOf(paths.map((path) => (isWithin(path, folder) ? relative(folder, path) : path)));
 }
 
 const SPEAKS_OF_BUILD =

@@ -34,6 +34,8 @@ export function openChat(mode: PermMode) {
   const settings: Parameters<typeof createTaskRuntime>[0] = {
     directory: join(data, 'task-memory'),
     messagesOf: () => chat,
+    unfinishedSources: (conversationRef, messages) =>
+      messages.map(({ cid = '', text = '' }) => ({ messageRef: cid, conversationRef, text })),
     attachedFiles: (_agent, chatId) => [join(data, 'uploads', `${chatId}.csv`)],
     readSourceDeliveryReceipt: (agent, conversationRef, messageRef, attemptRef) => ({
       agent,
@@ -58,12 +60,16 @@ export function openChat(mode: PermMode) {
     return { messageRef, conversationRef: 'chat', text };
   }
 
-  const bindingOf = (text = 'Give the page a new title.'): TurnBinding => ({
-    ...{ engineId: 'claude', permissionAgent: 'claude', instanceId: 'claude-1', wc: person.wc },
-    ...{ fileRead: true, fileTools: true, commandTools: false, commandNetwork: false },
-    projectRef: project.root,
-    userSource: message(text),
-  });
+  /** The message before it counts as answered, unless a test has its answer cut off. */
+  function bindingOf(text = 'Give the page a new title.'): TurnBinding {
+    if (chat.at(-1)?.role === 'user') chat.push({ role: 'bot', text: 'Done.' });
+    return {
+      ...{ engineId: 'claude', permissionAgent: 'claude', instanceId: 'claude-1', wc: person.wc },
+      ...{ fileRead: true, fileTools: true, commandTools: false, commandNetwork: false },
+      projectRef: project.root,
+      userSource: message(text),
+    };
+  }
   const page = (name = 'index.html') => readFileSync(project.at(name), 'utf8');
 
   /** What the chat was told at once. */
