@@ -578,6 +578,7 @@ test('going back and forth leaves the studios as they are, and brings one back o
     '.gitignore': '*.mp4\n',
     'site/a.md': 'two\n',
     'site/Студия/Fair/plan.md': 'two\n',
+    'site/Студия/Fair/made-since.md': '',
     'shop/Студия/Медиа/vase.jpg': 'paid',
   });
   write({ 'site/Студия/Медиа/film.mp4': 'ignored', 'site/Студия/Медиа/new.jpg': 'not yet saved' });

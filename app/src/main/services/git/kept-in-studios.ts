@@ -10,11 +10,20 @@ import { runGit } from './run-git.ts';
 export const STUDIOS = `**/${STUDIO_DIR}/**`;
 
 /**
- * The studios stay when all else goes back. A person knows a page by its name and not by its place, so they read which
- * documents are not as in that version, and who brings one back: the studio's own undo ends with the workspace.
+ * The studios stay when all else goes back. A person knows a page by its name and not by its place, so they read which of
+ * that version's documents are not as they were, and who brings one back: the studio's own undo ends with the workspace.
  */
 export async function keptInStudios(version: string, dir: string): Promise<string | undefined> {
-  const changed = ['diff', '--name-only', '-z', '--no-renames', version, '--', `:(glob)${STUDIOS}`];
+  const changed = [
+    'diff',
+    '--name-only',
+    '-z',
+    '--no-renames',
+    '--diff-filter=a',
+    version,
+    '--',
+    `:(glob)${STUDIOS}`,
+  ];
   const names = (await runGit(changed, dir)).stdout.split('\0').filter((name) => kindOf(basename(name)));
   return names.length > 0
     ? t('main.git.studioKept', { files: firstNames(names.map(tellingName)) })
