@@ -16,6 +16,12 @@ test.each([
   ['en', 'Open the file. New paragraph. Then close it.', 'Open the file.\n\nThen close it.'],
   ['ru', 'Купи молоко / запятая хлеб', 'Купи молоко, хлеб'],
   ['en', 'first line / new paragraph / second line', 'first line\n\nsecond line'],
+  ['ru', 'Часы работы двоеточие. / С восьми до двадцати.', 'Часы работы: с восьми до двадцати.'],
+  ['ru', 'Заезжай к нам. / Запятая по дороге купи хлеб.', 'Заезжай к нам, по дороге купи хлеб.'],
+  ['ru', 'Дорогая Анна. / Новый абзац пишу из Твери.', 'Дорогая Анна.\n\nПишу из Твери.'],
+  ['en', 'Dear Anna. / Comma we are in Oslo.', 'Dear Anna, we are in Oslo.'],
+  ['ru', 'Открой план. / Запятая там лишняя. / Двоеточие после слова дом убери.', AS_HEARD],
+  ['ru', 'Открой план. / Запятая меняет смысл.', AS_HEARD],
 
   ['en', 'open ten dot zero dot zero dot one port three thousand', AS_HEARD],
   ['ru', 'Открой 127 точка 0 точка 0 точка 1, двоеточие, 8080.', 'Открой 127.0.0.1:8080.'],

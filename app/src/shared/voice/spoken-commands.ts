@@ -199,10 +199,23 @@ const JOINING = new RegExp(`^${wholeWords(JOINING_WORDS)}`, 'i');
 const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;:)»”]$/u.test(before);
 export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 
+const FIRST_SIGN =
+  /^(?:(?:Запятая|Двоеточие|Новая строка|Новый абзац) (?!мне|лучше|можно|надо)[а-яё]|(?:Comma|Colon|New line|New paragraph) (?:I|we|you|he|she|it|they|the|please)\b)/;
+
+/** "Запятая по дороге купи хлеб" begins no sentence, but goes on behind a pause. "Запятая там лишняя" is one. */
+function withFirstSign(said: string): string {
+  if (!FIRST_SIGN.test(said)) return said;
+  // Behind another word what follows tells an order from a word.
+  const word = /^[А-Я]/.test(said) ? 'Там' : 'So';
+  const written = applyVoiceCommands(`${word} ${uncapitalized(said)}`, 'auto', 'en').slice(word.length);
+  return /^ \p{L}/u.test(written) ? said : written;
+}
+
 /** Puts what was said after a pause behind the text before it, whose words stay as they are. */
-export function joinSpoken(before: string, said: string): string {
+export function joinSpoken(before: string, phrase: string): string {
   const text = before.replace(/[^\S\n]+$/, '');
-  if (!text) return said.trimStart();
+  if (!text) return phrase.trimStart();
+  const said = withFirstSign(phrase);
   // A sign that was said after the pause replaces the mark that the engine set at it.
   if (/^[,.;:!?…](?!\S)/.test(said)) return text.replace(/[\s,.;:!?…–—]+$/, '') + said;
   const line = text.slice(text.lastIndexOf('\n') + 1);
