@@ -109,6 +109,19 @@ test('the first words go to disk at once, then the newest text now and then', ()
   expect(names()).toEqual([]);
 });
 
+test('a file that was changed is noted at once, whatever was written a moment ago', () => {
+  const { onDisk } = keeper();
+  const step = (event: object) =>
+    draft.noteStep(
+      { agent: 'claude', chatId: 'c1', appTurnId: 'turn/1', qid: 'q1' },
+      { toolId: 'a', ...event },
+    );
+  say('I look.');
+  step({ type: 'tool', label: 'Edits a.md', actKind: 'edit', actName: 'a.md' });
+  step({ type: 'tool_done', outcome: 'SUCCEEDED' });
+  expect(onDisk().steps).toMatchObject([{ done: ['a.md'] }]);
+});
+
 test('a disk that fails is tried three times more, then again when there is new text', () => {
   const { dir, log, names, pass } = keeper();
   writeFileSync(dir, 'no folder');

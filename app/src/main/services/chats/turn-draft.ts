@@ -145,7 +145,7 @@ export function noteStep(
       ...{ toolId, text: textOf(event.label), act: textOf(event.actKind), name: textOf(event.actName) },
       ...{ part: earlier.length, at: draft.text.length, st: 'a' },
     });
-  const ended = type === 'tool_done' && steps.findLast((step) => step.toolId === toolId);
+  const ended = type === 'tool_done' ? steps.findLast((step) => step.toolId === toolId) : undefined;
   if (ended) {
     ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
     const { act, text: label, name } = ended;
@@ -155,7 +155,9 @@ export function noteStep(
   const madeGood = listOf(event.madeGood);
   for (const step of steps) if (madeGood.includes(step.toolId)) step.g = 1;
   draft.dirty = true;
-  writeInTime(config, draft);
+  // After a kill nothing else tells the person what was changed last.
+  if (ended?.done?.length) write(draft);
+  else writeInTime(config, draft);
 }
 
 /** The window draws it at once, and saves it with a whole answer. */
