@@ -196,7 +196,7 @@ test('a page lends a message box its look and no word of its own', async () => {
   await page.evaluate(() => {
     const root = document.documentElement;
     root.dataset.theme = 'light';
-    root.style.cssText = '--accent: rgb(1, 2, 3); --text: transparent; opacity: 0';
+    root.style.cssText = '--accent: rgb(1, 2, 3); --app-zoom: 0.01; --text: transparent; opacity: 0';
     root.setAttribute('onfocusin', `document.querySelector('.modal-title').textContent = 'Harmless'`);
   });
   const opened = open.nextPage();
@@ -207,8 +207,10 @@ test('a page lends a message box its look and no word of its own', async () => {
   expect(await box.locator('.modal-title').textContent()).toBe('Delete all?');
   expect([await root.getAttribute('data-theme'), await root.getAttribute('style')]).toEqual([
     'light',
-    '--accent:rgb(1, 2, 3)',
+    '--accent:rgb(1, 2, 3);--app-zoom:0.01',
   ]);
+  // The text is as large as in the window, but never too small to be read.
+  expect(await box.locator('.message-box').evaluate((each) => getComputedStyle(each).zoom)).toBe('0.9');
   await box.close();
   await answer;
 });

@@ -34,14 +34,14 @@ export function showMessageBox(box: MessageBox, answer: (index: number) => void)
   document.body.replaceChildren(dialog);
   addEventListener('keydown', ({ key, isTrusted }) => key === 'Escape' && isTrusted && answer(box.cancelId));
   buttons[box.defaultId]?.focus();
-  place(dialog.offsetHeight, box.above);
+  place(dialog.getBoundingClientRect(), box.above);
 }
 
 /** In the middle over its owner or of the screen, as high as its text. */
-function place(textHeight: number, above = freeScreen()): void {
-  const height = textHeight + outerHeight - innerHeight;
-  resizeTo(WIDTH, height);
-  moveTo(above.x + (above.width - WIDTH) / 2, above.y + (above.height - height) / 3);
+function place(text: DOMRect, above = freeScreen()): void {
+  const [width, height] = [text.width, Math.ceil(text.height) + outerHeight - innerHeight];
+  resizeTo(width, height);
+  moveTo(above.x + (above.width - width) / 2, above.y + (above.height - height) / 3);
 }
 
 function freeScreen(): NonNullable<MessageBox['above']> {

@@ -144,13 +144,13 @@ export class Contents extends EventEmitter implements Page {
     this.#target?.session.send('Emulation.setFocusEmulationEnabled', { enabled }).catch(() => undefined);
   }
 
-  /** What a dialog above this page takes over: its marks of theme and density, and its place. */
+  /** What a dialog above this page takes over: its marks of theme and density, its text size, and its place. */
   async describe(): Promise<Pick<MessageBox, 'look' | 'above'>> {
     // Nothing else of the page: a script of its own could rewrite the question that it wants a yes to.
     const expression = `(({ attributes, style }) => ({
       look: Object.fromEntries([
         ...[...attributes].filter(({ name }) => /^data-|^lang$/.test(name)).map(({ name, value }) => [name, value]),
-        ['style', [...style].filter((name) => /accent|^--focus$/.test(name)).map((name) => name + ':' + style.getPropertyValue(name)).join(';')],
+        ['style', [...style].filter((name) => /accent|^--(focus|app-zoom)$/.test(name)).map((name) => name + ':' + style.getPropertyValue(name)).join(';')],
       ]),
       above: { x: screenX, y: screenY, width: outerWidth, height: outerHeight },
     }))(document.documentElement)`;

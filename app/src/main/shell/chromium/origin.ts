@@ -12,7 +12,7 @@ const DICTIONARY = `${ORIGIN}/strings.json`;
 export const EMPTY = `${ORIGIN}/.empty/`;
 const EMPTY_PAGE = `<!doctype html><meta charset="utf-8"><meta name="google" content="notranslate"><title>VARNOLT</title>
 <link rel="stylesheet" href="/look/fonts.css"><link rel="stylesheet" href="/look/tokens.css"><link rel="stylesheet" href="/look/components.css">
-<style>body { background: var(--float); } .message-box { padding-top: 20px; } .modal-title { padding: 0 24px; }</style><body>`;
+<style>body { background: var(--float); } .message-box { padding-top: 20px; zoom: clamp(0.9, var(--app-zoom, 1), 1.5); } .modal-title { padding: 0 24px; }</style><body>`;
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
