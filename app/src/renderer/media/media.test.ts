@@ -219,6 +219,18 @@ test('two houses of one name are told apart by their files', async () => {
     .toEqual(['House · New house', 'House · From Anna', 'House']);
 });
 
+test('Development shows the page that was open last, and at first the one with which the site begins', async () => {
+  const { write, col } = openStudioPage();
+  for (const name of ['garden', 'index', 'calls']) write(`${name}.html`, `<h1>${name}</h1>`);
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  const shown = () => textsOf('.docs-head h2');
+  await mediaShow(studio, 'dev');
+  await expect.poll(shown).toEqual(['index.html']);
+  await openStudio(col, `${STUDIO}/garden.html`);
+  await mediaShow(studio, 'dev');
+  await expect.poll(shown).toEqual(['garden.html']);
+});
+
 test('the word of a publishing that failed goes when the person publishes again', async () => {
   const { write, col } = openStudioPage({ ownServerPublish: async () => ({ ok: false, error: 'reach' }) });
   write('fair.html', '<h1>Fair</h1>');

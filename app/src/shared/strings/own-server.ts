@@ -175,14 +175,14 @@ export const ownServerStrings: Strings = {
     hy: 'Չի հրապարակվել. «{name}» էջի խմբագրումը դեռ չհաջողվեց պահպանել։ Եթե սկավառակը լի է, տեղ ազատեք, ապա նորից հրապարակեք։',
   },
   'dev.beside': {
-    ru: 'Опубликовать и другие файлы?',
-    en: 'Publish the other files, too?',
-    hy: 'Հրապարակե՞լ նաև մյուս ֆայլերը։',
+    ru: 'Опубликовать и это?',
+    en: 'Publish these files, too?',
+    hy: 'Հրապարակե՞լ նաև սա։',
   },
   'dev.besideText': {
-    ru: 'Вместе с этой страницей в интернет попадут: {names}. Чтобы что-то осталось только у вас, попросите агента перенести это из папки студии.',
-    en: 'These go online together with this page: {names}. To keep one to yourself, ask the agent to move it out of the Studio folder.',
-    hy: 'Այս էջի հետ համացանց կընկնեն նաև՝ {names}։ Որպեսզի դրանցից որևէ մեկը մնա միայն ձեզ մոտ, խնդրեք գործակալին տեղափոխել այն ստուդիայի պանակից։',
+    ru: 'На сайте ничто не ведёт к этим файлам, но в интернет попадут и они: {names}. Чтобы что-то осталось только у вас, попросите агента перенести это из папки студии.',
+    en: 'Nothing on the site leads to these, but they would go online with it: {names}. To keep one to yourself, ask the agent to move it out of the Studio folder.',
+    hy: 'Կայքում ոչինչ չի տանում դեպի այս ֆայլերը, բայց համացանց կընկնեն նաև դրանք՝ {names}։ Որպեսզի դրանցից որևէ մեկը մնա միայն ձեզ մոտ, խնդրեք գործակալին տեղափոխել այն ստուդիայի պանակից։',
   },
   'dev.besideGo': { ru: 'Опубликовать все', en: 'Publish all', hy: 'Հրապարակել բոլորը' },
   'dev.replace': {

@@ -258,6 +258,11 @@ test.runIf(sshdMayRun())(
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
     expect(await send(...all)).toMatchObject({ ok: true, count: 15 });
     expect(await send()).toMatchObject({ ok: true, count: 15 });
+    // Made to be printed, and in view.
+    write('calls.html', 'Anna, 555');
+    expect(await call('publish', studio, join(studio, 'calls.html'), [], false)).toEqual({
+      ...{ ok: false, error: 'beside', pages: ['calls.html'] },
+    });
   },
 );
 

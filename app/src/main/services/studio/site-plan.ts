@@ -29,6 +29,15 @@ function startOf(site: readonly SiteFile[], page: string, studio: string, place:
   return starter && added.length === 1 ? added[0] : site.find(({ abs }) => abs === page);
 }
 
+/**
+ * The pages that no visitor would find. The one in view may be a list of customers, which an agent has made to be printed, and
+ * the one that visitors see first is not in view then.
+ */
+function pagesUnled(site: readonly SiteFile[], page: string, start = page): SiteFile[] {
+  const unseen = pagesBeside(page, site).filter(({ abs }) => abs === start);
+  return [...unseen, ...pagesBeside(start, site)];
+}
+
 export function planSite(studio: string, page: string, site: readonly SiteFile[], place: string) {
   const [studios, before] = [studiosAt(place), lastPlaceOf(studio)];
   const studiosBefore = studiosAt(before);
@@ -41,10 +50,12 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   }
   // One of the same name may be another that nobody has published yet.
   const wasOnline = ({ rel }: SiteFile) => [studios, studiosBefore].some((at) => at.get(rel) === studio);
-  const beside = [...pagesBeside(page, site), ...filesBeside(site)].filter((file) => !wasOnline(file));
-
   // A page that may not leave under its own name doesn't leave as the start page either.
-  const copied = site.some(isStart) ? undefined : startOf(site, page, studio, place);
+  const start = site.find(isStart);
+  const copied = start ? undefined : startOf(site, page, studio, place);
+  const beside = [...pagesUnled(site, page, (start ?? copied)?.abs), ...filesBeside(site)].filter(
+    (file) => !wasOnline(file),
+  );
   const all = copied ? [...site, { abs: copied.abs, rel: START_PAGE }] : site;
   // The project's own folder may be called «Café "Sun"».
   const files = all.filter(({ abs, rel }) => !NOT_SENT.test(rel) && !/[\r\n]/.test(abs));

@@ -37,17 +37,30 @@ declare module '../media-state.ts' {
     /** Why the page isn't shown. */
     devUnread?: string | undefined;
     devPhone?: boolean;
+    /** The document that was open when the person came here last. */
+    devFrom?: string | undefined;
   }
 }
 
 const shownPage = (studio: StudioState) =>
   docsOfKind(studio, 'page').find(({ path }) => path === mediaState(studio).devAt);
 
+/** The page that the person has opened last, here or as a document; before that the one with which the site begins. */
+function pageToShow(studio: StudioState): string | undefined {
+  const media = mediaState(studio);
+  const { path: from, kind } = studio.file ?? {};
+  if (kind === 'page' && from !== media.devFrom) media.devAt = from;
+  media.devFrom = from;
+  const pages = docsOfKind(studio, 'page');
+  const start = pages.find(({ name }) => name.toLowerCase() === 'index.html');
+  return (shownPage(studio) ?? start ?? pages.at(-1))?.path;
+}
+
 async function mediaDevReload(studio: StudioState): Promise<void> {
   if (!(await listStudio(studio))) return;
   void devPublishReload(studio);
   const media = mediaState(studio);
-  const path = (shownPage(studio) ?? docsOfKind(studio, 'page').at(-1))?.path;
+  const path = pageToShow(studio);
   media.devAt = path;
   const read = path ? await ask(() => sundrel().readFile(path)) : undefined;
   await pressOver(docOf(studio.sheet));
