@@ -1,6 +1,7 @@
 // The files on disk behind a command's output: those of a mask, and those whose text stands in it.
 import type { Dirent } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
+import { orElse } from '../../../core/attempt.ts';
 import { entriesOf, fileSnapshot, isUncounted, statOf } from './disk-snapshots.ts';
 import { lineEndOffset } from './read-records.ts';
 
@@ -8,11 +9,13 @@ import { lineEndOffset } from './read-records.ts';
 const MASKED_MAX = 500;
 /** Pieces between the stars of one name. */
 const FIXED_MAX = 4;
-const NEAR = { chars: 20_000, words: 200, dirs: 6, files: 60 };
+/** No disk holds a longer name. */
+const NAME_MAX = 255;
+const NEAR = { chars: 20_000, words: 200, dirs: 6, named: 200, files: 60 };
 /** Folders that are looked through for the files that a command found itself. */
 const BELOW_MAX = 200;
 /** Prints files whose names stand nowhere in the line. */
-const FINDS_NAMES = /\bxargs\s| -exec|\$\(|`/;
+const FINDS_NAMES = /\b(?:xargs|read)\s| -exec|\$\(|`/;
 const SAME_LINES_MAX = 20;
 /** Fewer lines in a row may be a hit of a search, or chance. */
 const LEAST_LINES = 5;
@@ -20,8 +23,10 @@ const SEARCHES = /(?<![\w./-])(?:grep|egrep|rg|ag|ack|awk|git)\s/;
 const PRINTS_RANGE = /(?<![\w./-])sed\s+-n\s/;
 const PRINTS = /(?<![\w./-])(?:cat|cut|fold|head|nl|tail)\s/;
 const SED_PRINT = /^\d+(?:,(?:\d+|\$))?p$/;
-/** As `cat -n` and `nl` put them in front. */
-const LINE_NUMBERS = /^ *\d+\t/gm;
+/** As `cat -n`, `nl` and `bat` put them in front. */
+const LINE_NUMBERS = /^[ \t]*\d+[ \t]*[\t|│]/gm;
+/** `grep -n '' a.ts`, `awk '{print NR": "$0}' a.ts` */
+const HIT_NUMBERS = /^\d+:/gm;
 
 /** `cat -A`, for whoever looks at ends of lines, tabs and letters that look alike. */
 const SHOWS_SIGNS = /(?<![\w./-])cat\s+-\w*[AeEtTv]/;
@@ -39,21 +44,37 @@ const asPrinted = (signs: string): string =>
 /** `diff old new`: "< Dear Ada", "> Dear Bo". With `-u`: "-Dear Ada", "+Dear Bo". */
 const COMPARES = /(?<![\w./-])diff\s/;
 
+const VARIABLE = /\$(?:\w+|\{\w+\})(\/)?/g;
+
 const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith('.');
 
-// The files of a mask such as `src/*/*.go`, in the order in which the shell expands it.
+const isMask = (word: string) => /[*?[]/.test(word);
+
+/** What one part of a mask stands for: `[a-z]*.r?`. Nothing for a plain name. */
+function formOf(part: string): RegExp | undefined {
+  if (!isMask(part) || part.length > NAME_MAX || part.split(/\*+/).length > FIXED_MAX) return undefined;
+  const form = part.replace(/\*+|\?|\[[^\]]+\]|\W/g, (sign) => {
+    if (sign.startsWith('*')) return '.*';
+    if (sign === '?') return '.';
+    return sign.length > 1 ? sign.replace('[!', '[^').replaceAll('\\', '') : `\\${sign}`;
+  });
+  return orElse(() => new RegExp(`^${form}$`, 's'), undefined);
+}
+
+// The files of a mask such as `src/**/[a-z]*.go`, in the order in which the shell expands it.
 export function maskedFiles(base: string, mask: string): string[] {
   let found = [''];
   for (const part of mask.split('/')) {
-    const fixed = part.split(/\*+/);
-    if (fixed.length > FIXED_MAX || found.length > MASKED_MAX) return [];
-    const form = new RegExp(`^${fixed.map((text) => text.replace(/\W/g, '\\$&')).join('.*')}$`, 's');
-    const fits = ({ name }: Dirent) => !name.startsWith('.') && form.test(name);
+    if (found.length > MASKED_MAX) return [];
+    const form = formOf(part);
+    // A folder may be called `[id]`.
+    const fits = ({ name }: Dirent) => name === part || (!name.startsWith('.') && form?.test(name));
     const namesIn = (folder: string) =>
-      fixed.length === 1
-        ? [part]
-        : (entriesOf(resolve(base, folder)) ?? []).filter(fits).map(({ name }) => name);
-    found = found.flatMap((folder) => namesIn(folder).map((name) => `${folder}${name}/`));
+      form ? (entriesOf(resolve(base, folder)) ?? []).filter(fits).map(({ name }) => name) : [part];
+    found =
+      part === '**'
+        ? withFoldersBelow(found.map((folder) => resolve(base, folder))).map((folder) => `${folder}/`)
+        : found.flatMap((folder) => namesIn(folder).map((name) => `${folder}${name}/`));
   }
   return found
     .map((path) => path.slice(0, -1))
@@ -91,7 +112,9 @@ function wordsOf(command: string): string[] {
   const masks = words
     .slice(0, NEAR.words)
     .flatMap(withoutBraces)
-    .map((word) => word.replace(/\$(?:\w+|\{\w+\})/g, '*'));
+    .map((word) => word.replace(VARIABLE, (_, isFolder) => (isFolder ? '**/' : '*')))
+    // A mere `$f` says nothing of the file.
+    .filter((word) => word !== '*');
   return [...new Set([...words, ...masks])]
     .filter((word) => word && !word.startsWith('-'))
     .slice(0, NEAR.words);
@@ -131,16 +154,22 @@ function withFoldersBelow(dirs: readonly string[]): string[] {
   return [...found].slice(0, BELOW_MAX);
 }
 
-/** The files that a command names, also from a folder that it names, and those that lie in such a folder. */
+/**
+ * The files that a command names, also from a folder that it names, and those that lie in such a folder. `masked` are those
+ * among the named that only a mask stands for.
+ */
 function filesNear(command: string, cwd: string, resolve: Resolve) {
   const words = wordsOf(command);
   const dirs = namedFolders(command, cwd, resolve);
-  const named = new Set<string>();
+  const [named, masked] = [new Set<string>(), new Set<string>()];
   for (const dir of dirs)
     for (const word of words)
-      for (const name of word.includes('*') ? maskedFiles(dir, word) : [word]) {
-        const real = named.size < NEAR.files ? resolve(join(name.startsWith('/') ? '' : dir, name)) : null;
-        if (real && statOf(real)?.isFile()) named.add(real);
+      for (const name of isMask(word) ? maskedFiles(dir, word) : [word]) {
+        const real = named.size < NEAR.named ? resolve(join(name.startsWith('/') ? '' : dir, name)) : null;
+        if (!real || !statOf(real)?.isFile()) continue;
+        if (name === word) masked.delete(real);
+        else if (!named.has(real)) masked.add(real);
+        named.add(real);
       }
   const beside = (FINDS_NAMES.test(command) ? withFoldersBelow(dirs) : dirs).flatMap((dir) =>
     (entriesOf(dir) ?? [])
@@ -148,19 +177,24 @@ function filesNear(command: string, cwd: string, resolve: Resolve) {
       .slice(0, NEAR.files)
       .map(({ name }) => join(dir, name)),
   );
-  return { named, beside: beside.filter((path) => !named.has(path)) };
+  return { named, masked, beside: beside.filter((path) => !named.has(path)) };
 }
 
 const linesOf = (text: string) => text.split('\n').map((line) => line.replace(/\r$/, ''));
+/** A line is the same however far it is moved in. */
+const trimmedLines = (text: string) => text.split('\n').map((line) => line.trim());
 
-/** The runs of at least so many lines that the output and a file have in common, and the whole file if it is there. */
-function sharedRuns(shown: readonly string[], text: string, least: number): string[] {
-  const lines = linesOf(text);
-  const first = lines.findIndex((line) => line.trim());
-  const last = lines.findLastIndex((line) => line.trim());
+/**
+ * The runs of lines that the output and a file have in common, and the whole file if it is there. `leastAt` tells from how
+ * many lines on a run counts that begins at this line of the output.
+ */
+function sharedRuns(shown: readonly string[], text: string, leastAt: (at: number) => number): string[] {
+  const lines = trimmedLines(text);
+  const first = lines.findIndex(Boolean);
+  const last = lines.findLastIndex(Boolean);
   const places = new Map<string, number[]>();
   for (const [at, line] of lines.entries())
-    if (line.trim()) places.set(line, [...(places.get(line) ?? []).slice(0, SAME_LINES_MAX), at]);
+    if (line) places.set(line, [...(places.get(line) ?? []).slice(0, SAME_LINES_MAX), at]);
 
   const runs: string[] = [];
   for (let at = 0; at < shown.length; at++) {
@@ -171,7 +205,8 @@ function sharedRuns(shown: readonly string[], text: string, least: number): stri
       if (end - place > to - from) [from, to] = [place, end];
     }
     if (first >= 0 && from <= first && to > last) return [text];
-    if (to - from >= least) runs.push(text.slice(lineEndOffset(text, from), lineEndOffset(text, to)));
+    if (to > from && to - from >= leastAt(at))
+      runs.push(text.slice(lineEndOffset(text, from), lineEndOffset(text, to)));
     at += Math.max(0, to - from - 1);
   }
   return runs;
@@ -218,10 +253,28 @@ function isOnlySearched(command: string, path: string): boolean {
   return !parts.some((part) => PRINTS.test(part) && !SEARCHES.test(part) && part.includes(basename(path)));
 }
 
+/** A path alone on its line, as `git ls-files` prints it. */
+const LISTED = /^[\w.@([][^\s'"]*\/[^\s'"]+$/;
+/** The name at the end of a heading: `==> src/a.rs <==`, `--- a.rs ---`, `# a.rs:` */
+const nameIn = (row = ''): string =>
+  (row.split(/[\s/]+/).findLast((word) => /[\w)\]]/.test(word)) ?? '').replace(/:$/, '');
+
+/** Where a text stands right below the name of its file. In a mere list the next name stands there. */
+function placesBelow(names: ReadonlySet<string>, shown: readonly string[]): Map<string, Set<number>> {
+  const places = new Map<string, Set<number>>();
+  for (const [at, row] of shown.entries()) {
+    const name = nameIn(row);
+    const below = shown[at + 1] ? at + 1 : at + 2;
+    if (names.has(name) && !names.has(nameIn(shown[below])) && !LISTED.test(shown[below] ?? ''))
+      places.set(name, (places.get(name) ?? new Set()).add(below));
+  }
+  return places;
+}
+
 /**
  * What an output shows of the files near its command, whatever else it holds. A search is no read: its lone hits don't
- * count. Nor does a short text that the command doesn't name, since it may stand there by chance. `output` comes from
- * `withLineEnds`.
+ * count. Of a file that the command doesn't name itself counts the whole text, and what stands below its name; a short one
+ * may stand there by chance. `output` comes from `withLineEnds`.
  */
 export function shownPieces(
   command: string,
@@ -230,24 +283,38 @@ export function shownPieces(
   resolve: Resolve,
 ): (readonly [path: string, piece: string])[] {
   if (output.trim() === '') return [];
-  const { named, beside } = filesNear(command.slice(0, NEAR.chars), cwd, resolve);
+  const line = command.slice(0, NEAR.chars);
+  const { named, masked, beside } = filesNear(line, cwd, resolve);
+  const files = [...named, ...beside];
+  const unnumbered = output.replace(LINE_NUMBERS, '');
   const texts = [
-    output,
-    ...(SHOWS_SIGNS.test(command) ? [asPrinted(output)] : []),
+    ...[output, unnumbered],
+    ...(SHOWS_SIGNS.test(command) ? [asPrinted(unnumbered)] : []),
     ...(COMPARES.test(command) ? [output.replace(/^(?:[<>] |[-+ ])/gm, '')] : []),
   ];
-  const shown = texts.flatMap((text) => linesOf(text.replace(LINE_NUMBERS, '')));
-  const printed = new Set(shown.map((line) => line.trimStart()));
-  const isNamed = (path: string) => named.has(path) || output.includes(basename(path));
+  const plain = [...new Set(texts)].flatMap(trimmedLines);
+  const hits = output.replace(HIT_NUMBERS, '');
+  const shown = hits === output ? plain : [...plain, ...trimmedLines(hits)];
+  const printed = new Set(shown);
+  const below = placesBelow(new Set(files.map((path) => basename(path))), plain);
   // Blanks at the ends of an output may be gone.
   const outputBytes = Buffer.byteLength(output) + 64;
-  return [...named, ...beside].flatMap((path) => {
-    const text = fileSnapshot(path, named.has(path) ? undefined : outputBytes)?.text ?? '';
-    const isShort = text.trim().split('\n').length < LEAST_LINES;
-    if (!text.trim() || (isShort && !isNamed(path))) return [];
+  return files.flatMap((path) => {
+    const isNamed = named.has(path);
+    const places = below.get(basename(path));
+    const text = fileSnapshot(path, isNamed || places ? undefined : outputBytes)?.text ?? '';
+    const [first] = /\S.*/.exec(text) ?? [];
     // Thousands of files may lie there, and of these only whole ones count: one line tells most of them apart.
-    if (!named.has(path) && !printed.has(linesOf(text.trimStart())[0] ?? '')) return [];
-    const least = isOnlySearched(command.slice(0, NEAR.chars), path) ? LEAST_LINES : 1;
-    return sharedRuns(shown, text, named.has(path) ? least : Infinity).map((piece) => [path, piece] as const);
+    if (!first || (!isNamed && !places && !printed.has(first.trim()))) return [];
+    const isShort = text.trim().split('\n').length < LEAST_LINES;
+    if (isShort && !isNamed && !output.includes(basename(path))) return [];
+    const isSearched = isOnlySearched(line, path);
+    const isChance = isSearched || masked.has(path);
+    const leastAt = (at: number) => {
+      if (!isSearched && places?.has(at)) return 1;
+      if (!isNamed) return Infinity;
+      return isChance || at >= plain.length ? LEAST_LINES : 1;
+    };
+    return sharedRuns(shown, text, leastAt).map((piece) => [path, piece] as const);
   });
 }
