@@ -8,6 +8,8 @@ test.each([
   ['./src/index.ts', 'src/index.ts'],
   ['/home/ann/shop/modules/fares/README.md', 'fares/README.md'],
   ['/index.html', 'index.html'],
+  ['dist/cart/index.js', 'dist/cart/index.js'],
+  ['/home/ann/shop/packages/cart/dist/discount.js', 'dist/discount.js'],
   ['shop/Студия/I need a page about bees/index.html', 'index.html'],
   ['/data/uploads/1798440742424_6526_orders.csv', 'orders.csv'],
   ['1798824958101_769_050910_yours_farms.csv', 'farms.csv'],

@@ -4,6 +4,9 @@ import { STUDIO_DIR } from './file-types.ts';
 const EVERYWHERE =
   /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
 
+/** What a build makes there has the names of its sources. In `out` a script may put letters, too. */
+const BUILDS = /^(?:dist|build|target|\.next)$/;
+
 /** The copy of an attached file, or one that was kept of an old version, by the name that the person knows. */
 export const withoutStamp = (name: string): string =>
   name.replace(/^(?:q[\da-z]{12,17}-\d_|\d{13}_\d+_(?:[\da-f]{6}_(?:(?:yours|made|gone)_)?)?)+/, '');
@@ -18,10 +21,12 @@ export function titleOfAttached(name: string): string {
   return known === name ? name : known.replace(/_(?=\p{L})/gu, ' ');
 }
 
-/** A file's name, with as many of its folders as it takes to know it: `fares/src/index.ts`, but `basket.ts`. */
+/** A file's name, with as many of its folders as it takes to know it: `fares/src/index.ts`, `dist/basket.js`, but `basket.ts`. */
 export function tellingName(path: unknown): string {
   const parts = typeof path === 'string' ? path.split('/') : [];
-  const telling = parts.findLastIndex((part) => !EVERYWHERE.test(part) && part !== '.');
+  const named = parts.findLastIndex((part) => !EVERYWHERE.test(part) && part !== '.');
+  const built = parts.findLastIndex((part, at) => at < named && BUILDS.test(part));
+  const telling = built < 0 ? named : built;
   // A chat's own folder is called after its first message.
   const isChats = parts[telling - 1] === STUDIO_DIR && telling < parts.length - 1;
   const name = parts.slice(Math.max(isChats ? telling + 1 : telling, 0)).join('/');

@@ -197,7 +197,7 @@ test("beside a build the agent's own edit stands first, and all the rest unfolds
   page.event({ type: 'done', text: 'The till has a new page.' });
   await expect.poll(() => texts('.turn-report > ul li')).toHaveLength(12);
   expect(texts('.turn-report > ul li')[0]).toBe('till.ts');
-  expect(texts('.turn-report details')).toEqual(['and 3 more11.js12.js13.js']);
+  expect(texts('.turn-report details')).toEqual(['and 3 moredist/11.jsdist/12.jsdist/13.js']);
 });
 
 test('of very many files that a command made those stand there that it named, and how many more', async () => {
