@@ -85,9 +85,9 @@ test('folds tell what was done; a note ends their run', () => {
   step('read', 'b.ts');
   step('search', 'src');
   step('edit', 'a.ts');
-  expect(textOf('.fold-head')).toEqual(['Read 2 files, searched in the folder “src”', 'Changed “a.ts”']);
+  expect(textOf('.fold-head')).toEqual(['Read 2 files, looked through the folder “src”', 'Changed “a.ts”']);
   step('search', 'lib');
-  expect(textOf('.fold-head')[0]).toBe('Read 2 files, searched the files');
+  expect(textOf('.fold-head')[0]).toBe('Read 2 files, looked through the files');
   closeFeedFold(turn);
   step('write', 'b.ts');
   step('other', '', 'Asks you to accept the result');

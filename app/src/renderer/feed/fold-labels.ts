@@ -27,7 +27,7 @@ const WORDS: Readonly<Partial<Record<ActKind, string>>> = {
 
 const NAMED: ReadonlySet<ActKind> = new Set(['read', 'image', 'search', 'edit', 'write', 'folder', 'other']);
 
-/** "прочитано 6 файлов", "изменён «menu.js»", "поиск в папке «src»". */
+/** "прочитано 6 файлов", "изменён «menu.js»", "просмотрена папка «src»". */
 export function foldPartLabel({ kind, count, name, isMove = false }: FoldPart): string {
   const word = WORDS[kind];
   const deed = isMove ? 'move' : kind;

@@ -37,8 +37,7 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     row = last?.dataset.act === kind && last._key === base ? last : addRow(fold, kind, base);
     row._name = data.actName ?? '';
     row._files ??= new Set();
-    if (data.actName)
-      for (const file of data.files ?? [data.actName]) row._files.add(file.replace(/^\.\//, ''));
+    for (const file of data.files ?? [place]) if (file) row._files.add(file.replace(/^\.\//, ''));
     if (changesFiles(kind) && data.toolId && data.files)
       row._edits = new Map(row._edits).set(data.toolId, data.files);
     const [to] = data.files ?? [];

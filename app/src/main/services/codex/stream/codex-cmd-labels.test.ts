@@ -19,7 +19,17 @@ test.each([
   ['ls src/', 'ls src/', 'search', 'src'],
   ['rm -rf build', 'rm -rf build', 'cmd', ''],
   ['ssh -c aes128-ctr host', 'ssh -c aes128-ctr host', 'cmd', ''],
-  ["/usr/local/bin/zsh -lc 'ls\n  src'", 'ls src', 'search', 'src'],
+  ["/usr/local/bin/zsh -lc 'ls src\n  pwd'", 'ls src pwd', 'search', 'src'],
+  ['ls Plans; cat plans.py', 'ls Plans; cat plans.py', 'read', 'plans.py'],
+  [
+    'cd src && sed -n 1,9p a.rs; sed -n 9,20p a.rs',
+    'cd src && sed -n 1,9p a.rs; sed -n 9,20p a.rs',
+    'read',
+    'a.rs',
+  ],
+  ['cat a.rs; cat b.rs', 'cat a.rs; cat b.rs', 'read', ''],
+  ['ls; python3 plans.py | tail -n 3', 'ls; python3 plans.py | tail -n 3', 'cmd', ''],
+  ['git log | head -n 3', 'git log | head -n 3', 'cmd', ''],
   ['  \n ', 'команда', 'cmd', ''],
   ['x'.repeat(70), `${'x'.repeat(63)}…`, 'cmd', ''],
 ])('%j is told as what it does', (command, label, kind, name) => {
@@ -49,6 +59,7 @@ test.each<[unknown]>([
 
 test.each([
   ['commandExecution', { command: "/bin/bash -lc 'sed -n 1,80p fares/rates.ts'" }, ['fares/rates.ts']],
+  ['commandExecution', { command: 'cat a/x.ts b/x.ts' }, ['a/x.ts', 'b/x.ts']],
   [
     'fileChange',
     { changes: [{ path: '/shop/a/x.ts' }, { path: '/shop/b/x.ts' }] },

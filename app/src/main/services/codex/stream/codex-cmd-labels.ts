@@ -1,3 +1,6 @@
+import { isFlag } from '../../../../control-core/commands/flags.ts';
+import { type ProgramCall, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
+import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { tellingName } from '../../../../shared/telling-name.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -7,22 +10,23 @@ const LABEL_CHARS = 64;
 const LOOSE_WRAPPER = /^(?:\S*\/)?(?:sh|bash|zsh) +-l?c +(.+)$/;
 const LOGIN_SHELL = /^(?:\/usr\/bin\/|\/bin\/)?(?:sh|bash|zsh)$/;
 const SHELL_FLAG = /^-l?c$/;
-const IN_PLACE = /(?:^|\s)(?:--in-place|-[a-z]*i[a-z]*)(?:\b|\.)/;
+const IN_PLACE = /^(?:--in-place|-[a-z]*i[a-z]*)(?:\b|\.)/;
 
-const startsWithWord = (...words: string[]) => new RegExp(`^(?:${words.join('|')})(?!\\w)`);
-const SED = startsWithWord('sed');
-const READS = startsWithWord('cat', 'head', 'tail', 'less', 'more', 'bat', 'nl', 'wc', 'file', 'stat', 'jq');
+const READS = ['sed', 'cat', 'head', 'tail', 'less', 'more', 'bat', 'nl', 'wc', 'file', 'stat', 'jq'];
 const TEXT_SEARCHES = ['rg', 'grep', 'egrep', 'fgrep', 'ag', 'ack'];
-const TAKES_TEXT = startsWithWord(...TEXT_SEARCHES);
-const SEARCHES = startsWithWord(...TEXT_SEARCHES, 'find', 'fd', 'ls', 'tree', 'glob');
-const WRITES = startsWithWord('apply_patch', 'patch', 'tee');
+const SEARCHES = [...TEXT_SEARCHES, 'find', 'fd', 'ls', 'tree', 'glob'];
+const WRITES = ['apply_patch', 'patch', 'tee'];
+/** Their first word is no file: a script, or what they look for. */
+const TAKES_TEXT = [...TEXT_SEARCHES, 'sed', 'jq'];
+/** A line is told by the first of these that it does. */
+const KINDS = ['edit', 'cmd', 'read', 'search'] as const;
 
 interface CmdAct {
-  readonly kind: 'cmd' | 'read' | 'search' | 'edit';
+  readonly kind: (typeof KINDS)[number];
   /** The file or folder it is about, or empty. */
   readonly name: string;
-  /** That file or folder as the command has it. */
-  readonly path?: string | undefined;
+  /** The files that it names, as the command has them. */
+  readonly paths?: readonly string[];
 }
 
 /** The command as one text: every record and comparison of a call is made from it. */
@@ -45,36 +49,36 @@ export function codexCmdLabel(command: string): string {
   return line.length > LABEL_CHARS ? `${sliceUnicodeChunk(line, 0, LABEL_CHARS - 1).content}…` : line;
 }
 
-/** Only a command that certainly writes into a file counts as a change of one. */
-function segmentKind(segment: string): CmdAct['kind'] {
-  if (SED.test(segment)) return IN_PLACE.test(segment) ? 'edit' : 'read';
-  if (READS.test(segment)) return 'read';
-  if (SEARCHES.test(segment)) return 'search';
-  return WRITES.test(segment) ? 'edit' : 'cmd';
+/**
+ * Only a command that certainly writes into a file counts as a change of one. Nothing for what only goes along with the
+ * others, such as `cd src`, `echo ---` or a filter behind a pipe.
+ */
+function kindOf({ program, rest }: ProgramCall): CmdAct['kind'] | undefined {
+  if (WRITES.includes(program) || (program === 'sed' && rest.some((word) => IN_PLACE.test(word))))
+    return 'edit';
+  if (SEARCHES.includes(program)) return 'search';
+  if (READS.includes(program)) return objectsOf({ program, rest }).length > 0 ? 'read' : undefined;
+  return program === 'for' || subCommandReads([program, ...rest]) ? undefined : 'cmd';
 }
 
-/** What the feed says of a command: one writing part makes the whole of it a change. */
+/** `head -n 40 a.ts` and `rg needle a.ts` are about `a.ts`. */
+function objectsOf({ program, rest }: ProgramCall): string[] {
+  const words = rest.filter((word) => word && !isFlag(word) && !/^\+?\d+$/.test(word));
+  return TAKES_TEXT.includes(program) ? words.slice(1) : words;
+}
+
+/** What the feed says of a command. */
 export function cmdAct(command: string): CmdAct {
-  const segments = unwrapped(command)
-    .split(/[|;&]+/)
-    .map((segment) => segment.trim())
-    .filter(Boolean);
-  const acting = segments.find((segment) => segmentKind(segment) === 'edit') ?? segments[0] ?? '';
-  const kind = segmentKind(acting);
-  const args = acting
-    .split(' ')
-    .slice(1)
-    .filter((arg) => arg && !arg.startsWith('-'));
+  const calls = (programCallsOf(command) ?? []).map((call) => ({ ...call, kind: kindOf(call) }));
+  const kind = KINDS.find((each) => calls.some((call) => call.kind === each)) ?? 'cmd';
   if (kind === 'cmd') return { kind, name: '' };
-  // "rg needle" names only what it looks for.
-  const places = TAKES_TEXT.test(acting) ? args.slice(1) : args;
-  const files = args.filter((arg) => /\.[a-z0-9]{1,8}$/i.test(arg));
-  const objects = kind === 'search' ? places : files;
+  const given = calls.filter((call) => call.kind === kind).flatMap(objectsOf);
+  const objects = kind === 'search' ? given : given.filter((word) => /\.[a-z0-9]{1,8}$/i.test(word));
   const names = objects.map(objectName);
   // One of several would pass for all that was read.
-  const areMany = kind !== 'edit' && names.filter(Boolean).length > 1;
+  const areMany = kind !== 'edit' && new Set(names.filter(Boolean)).size > 1;
   const name = (!areMany && names.at(-1)) || '';
-  return { kind, name, path: name ? objects.at(-1) : undefined };
+  return { kind, name, paths: objects.filter((_, at) => names[at]) };
 }
 
 /** A search text or a pattern names no file. */

@@ -46,8 +46,8 @@ export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   commandExecution: {
     act({ command }) {
       const text = cmdText(command);
-      const { kind, name, path } = cmdAct(text);
-      return { ...step(kind, codexCmdLabel(text), name, path), ...lineRuns(text) };
+      const { kind, name, paths = [] } = cmdAct(text);
+      return { ...step(kind, codexCmdLabel(text), name, ...paths), ...lineRuns(text) };
     },
   },
   fileChange: {
