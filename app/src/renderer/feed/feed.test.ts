@@ -108,6 +108,8 @@ test('files of one name in different folders are different files, by whatever pa
   expect(textOf('.fold-head')).toEqual(['Read 2 files']);
   read('c/fare.ts', 'c/fee.ts');
   expect(textOf('.fold-head')).toEqual(['Read 4 files']);
+  step('read', '', 'cat d/*.ts');
+  expect(textOf('.fold-head')).toEqual(['Read files']);
 });
 
 test('a fold calls a file changed only once the change has landed', () => {

@@ -171,6 +171,8 @@ const changesFiles = (kind: ActKind) => kind === 'edit' || kind === 'write';
 
 function partOf(kind: ActKind, rows: readonly StepRow[], place: string): FoldPart {
   if (kind === 'search') return { kind, count: 1, name: place === '.' ? '' : place };
+  // `cat src/*.rs` names none of its files, so that no number would be true.
+  if (kind === 'read' && rows.some((row) => !row._files?.size)) return { kind, count: 1, name: '' };
   const name = kind === 'other' ? (rows[0]?._base ?? '') : (rows.find((row) => row._name)?._name ?? '');
   // The workspace's own tools name their file only in the label.
   const unnamed = changesFiles(kind) ? new Set(rows.map((row) => row._base)).size : stepsWeight(rows);
