@@ -526,6 +526,20 @@ test('a message that the agent had heard goes on after a quit with the work it j
   ]);
 });
 
+test('when cut-off work goes on, its agent hears a “Go on” again only where a passage is quoted beside it', async () => {
+  const bread = run.submit('the bread list');
+  await settled();
+  run.submit('Go on');
+  run.submit('Go on', { quotes: ['Shall I add the cakes?'] });
+  await settled();
+  vi.resetModules();
+  run = await openRun(dir);
+  expect(run.shown()).toHaveLength(3);
+  run.outbox.decide('claude', bread, 'resend');
+  await settled();
+  expect(run.engine.injected.map(({ text }) => text)).toEqual([expect.stringContaining('the cakes')]);
+});
+
 test.each(['stop', 'quit'])(
   'after a %s the cut answer shows the steps that the agent had taken',
   async (how) => {

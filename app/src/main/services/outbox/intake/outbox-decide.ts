@@ -65,7 +65,8 @@ export function decide(agent: string, qid: string, action: string, how?: unknown
 }
 
 /** A message that says no more than "Go on" is used up once the work does: the agent needn't hear it. */
-const useUp = (r: OutboxRecord): void => setFlag(r, 'usedUp', saysGoOn(r.text) && r.atts.length === 0);
+const useUp = (r: OutboxRecord): void =>
+  setFlag(r, 'usedUp', saysGoOn(r.text) && r.atts.length + r.quotes.length === 0);
 
 /**
  * Whoever is away has no button to press: their next message in the chat says that the work goes on, unless something else
