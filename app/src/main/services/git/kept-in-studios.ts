@@ -3,7 +3,7 @@ import { STUDIO_DIR } from '../../../shared/file-types.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { tellingName } from '../../../shared/telling-name.ts';
 import { t } from '../../core/i18n.ts';
-import { firstNames } from './notice-parts.ts';
+import { filesInNotice } from './notice-parts.ts';
 import { runGit } from './run-git.ts';
 
 /** The studios of this project and of those further down. */
@@ -26,6 +26,6 @@ export async function keptInStudios(version: string, dir: string): Promise<strin
   ];
   const names = (await runGit(changed, dir)).stdout.split('\0').filter((name) => kindOf(basename(name)));
   return names.length > 0
-    ? t('main.git.studioKept', { files: firstNames(names.map(tellingName)) })
+    ? t('main.git.studioKept', { files: filesInNotice(names.map(tellingName)) })
     : undefined;
 }

@@ -12,7 +12,7 @@ import { changedInside } from './inner-repositories.ts';
 import { keptInStudios, STUDIOS } from './kept-in-studios.ts';
 import { leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
-import { besides, firstNames } from './notice-parts.ts';
+import { besides, filesInNotice } from './notice-parts.ts';
 import { failed, refuse, said } from './refusals.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
@@ -79,7 +79,7 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
-  const files = firstNames(staged.secrets);
+  const files = filesInNotice(staged.secrets);
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {

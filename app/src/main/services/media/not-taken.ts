@@ -2,6 +2,7 @@
 import { basename } from 'node:path';
 import type { MediaRefusal } from '../../../shared/media/runs.ts';
 import { CUT_MAX } from '../../../shared/montage/limits.ts';
+import { firstNames } from '../../core/first-names.ts';
 import { t } from '../../core/i18n.ts';
 
 /** As many as a film holds. */
@@ -19,11 +20,11 @@ export function notTaken(
 ): { notTaken?: string } {
   const refused = chosen.slice(0, IMPORT_MAX).filter((file) => !taken.includes(file));
   const rest = chosen.length - IMPORT_MAX;
-  const namesOf = (files: readonly string[]) => {
-    const more = files.length - NAMED;
-    const names = files.slice(0, NAMED).map((file) => basename(file));
-    return names.join(', ') + (more > 0 ? ` ${t('main.control.afterRunMore', { n: more })}` : '');
-  };
+  const namesOf = (files: readonly string[]) =>
+    firstNames(
+      files.map((file) => basename(file)),
+      NAMED,
+    );
   const names = namesOf(refused);
   const words = [
     names && t('main.mstudio.notTaken', { names, why: why || t('main.mstudio.unfit', { kinds }) }),

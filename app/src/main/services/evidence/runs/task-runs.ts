@@ -1,5 +1,6 @@
 // What the runs of each task did to its files, for the card that accepts the task's result. Memory only.
 import { dropOldest } from '../../../core/drop-oldest.ts';
+import { firstNames } from '../../../core/first-names.ts';
 import { t } from '../../../core/i18n.ts';
 
 /** The most files named in one word to the agent or one line of a card. */
@@ -40,8 +41,6 @@ export function runChangesForReview(taskId: string | null | undefined): string |
 }
 
 function lineOf(word: string | null, paths: readonly string[]): string[] {
-  const n = paths.length - WORD_FILES_MAX;
-  const files =
-    paths.slice(0, WORD_FILES_MAX).join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
+  const files = firstNames(paths, WORD_FILES_MAX);
   return paths.length > 0 ? [t(`main.control.runChanges.${word}`, { files })] : [];
 }

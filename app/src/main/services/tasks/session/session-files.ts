@@ -33,7 +33,7 @@ import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
-import { type Deed, firstNames, triedFiles } from './tried-files.ts';
+import { type Deed, firstPaths, triedFiles } from './tried-files.ts';
 import { type EditEnd, undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
@@ -189,7 +189,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     const lines = left.flatMap((edit) => {
       if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
       const { words, isRemoval } = missingEditOf(edit);
-      const file = firstNames(binding.projectRef, [edit.path]);
+      const file = firstPaths(binding.projectRef, [edit.path]);
       return [t(`main.tasks.not.${isRemoval ? 'takenOut' : 'putIn'}`, { file, words })];
     });
     // An agent may have tried the same twice.
@@ -275,7 +275,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       takeOpenElsewhere(): string {
         const open = [...(binding.fileAccess?.openElsewhere ?? [])].filter((path) => !toldOpen.has(path));
         for (const path of open) toldOpen.add(path);
-        return firstNames(binding.projectRef, open);
+        return firstPaths(binding.projectRef, open);
       },
       isAllShown: () =>
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
@@ -296,11 +296,11 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           filesAsFound(binding.fileAccess).filter((path) => toldReplaced.delete(path)),
         );
         const folder = replacedDir();
-        const kept = firstNames(folder, [...copies.values()]);
+        const kept = firstPaths(folder, [...copies.values()]);
         for (const path of copies.keys()) toldReplaced.add(path);
         copies.clear();
         return Object.entries({ replaced, removed, restored }).flatMap(([deed, paths]) => {
-          const files = firstNames(binding.projectRef, [...paths]);
+          const files = firstPaths(binding.projectRef, [...paths]);
           paths.clear();
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies: kept })] : [];
         });
@@ -319,7 +319,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           ? [[], []]
           : [[...lost].filter(([, { things }]) => things), [...cells].map((each) => each.join(' – '))];
         const folder = replacedDir();
-        const copies = firstNames(folder, written?.flatMap(([, { copy }]) => copy ?? []) ?? []);
+        const copies = firstPaths(folder, written?.flatMap(([, { copy }]) => copy ?? []) ?? []);
         anew.clear();
         lost.clear();
         cells.clear();
@@ -329,7 +329,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           lost: shown.map(([path, { things }]) => `${path} – ${inPersonsWords(things)}`),
           cells: changed,
         }).flatMap(([deed, paths = []]) => {
-          const files = firstNames(binding.projectRef, paths);
+          const files = firstPaths(binding.projectRef, paths);
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
         });
       },

@@ -1,4 +1,5 @@
 // How far the selected task is, and the cards on which the person decides about it.
+import { firstNames } from '../../../core/first-names.ts';
 import { t } from '../../../core/i18n.ts';
 import { fail, type TaskAggregate, type TaskPresentation, taskCodeOf } from '../contract/task-contract.ts';
 import type { RequirementCoverage } from '../proof/evidence-types.ts';
@@ -12,7 +13,7 @@ import {
 import type { SessionCore } from './session-core.ts';
 import type { sessionFiles } from './session-files.ts';
 import { completionFacts } from './task-completion-facts.ts';
-import { firstOf } from './tried-files.ts';
+import { NAMES_MAX } from './tried-files.ts';
 
 type Read = Pick<AssessmentFacts, 'status' | 'unavailable'>;
 
@@ -74,7 +75,8 @@ export function resultOperations(
   /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
   function unmade(): string[] {
     const { hasActed, doneBefore = [] } = core.binding;
-    const before = doneBefore.length > 0 ? [t('main.tasks.doneBefore', { work: firstOf(doneBefore) })] : [];
+    const before =
+      doneBefore.length > 0 ? [t('main.tasks.doneBefore', { work: firstNames(doneBefore, NAMES_MAX) })] : [];
     const lines = [...before, ...unmadeLines()];
     const isUnchanged = lines.length === 0 && !hasActed && actions.changeCount() === 0;
     return isUnchanged ? [t('main.tasks.not.any')] : lines;

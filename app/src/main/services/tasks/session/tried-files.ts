@@ -10,6 +10,7 @@ import { archIsHouseFile } from '../../../../shared/house/model.ts';
 import { MEDIA_FOLDERS } from '../../../../shared/media/names.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { namesFile } from '../../../core/document-links.ts';
+import { firstNames } from '../../../core/first-names.ts';
 import { t } from '../../../core/i18n.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
@@ -19,7 +20,7 @@ import { isAllowedPath, realRoots } from '../../files/index.ts';
 /** `finished`: the file has changed in this turn, but its last change is missing. */
 const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
-const NAMES_MAX = 5;
+export const NAMES_MAX = 5;
 
 /** "If one is there, the new one is saved as `report-2.docx`" */
 const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
@@ -56,15 +57,11 @@ interface Confirmed {
  */
 type BesideTold = 'NAMED' | 'BUILD' | 'CLAIMED';
 
-/** For a line under the answer or on a card. */
-export function firstOf(names: readonly string[]): string {
-  const n = names.length - NAMES_MAX;
-  return names.slice(0, NAMES_MAX).join(', ') + (n > 0 ? ` ${t('main.control.afterRunMore', { n })}` : '');
-}
-
-export function firstNames(root: string, paths: readonly string[]): string {
+/** For a line under the answer. */
+export function firstPaths(root: string, paths: readonly string[]): string {
   const folder = resolveSafe(root);
-  return firstOf(paths.map((path) => (isWithin(path, folder) ? relative(folder, path) : path)));
+  const names = paths.map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
+  return firstNames(names, NAMES_MAX);
 }
 
 const SPEAKS_OF_BUILD =
@@ -126,7 +123,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
     const isLeft = (path: string) => !settled.has(path) && isAsItWas(path) && !(plan && isDropped(path));
     const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
     if (paths.length === 0) return [];
-    return [t(`main.tasks.not.${deed}`, { files: firstNames(root, paths) })];
+    return [t(`main.tasks.not.${deed}`, { files: firstPaths(root, paths) })];
   }
 
   const lines = () => DEEDS.flatMap(lineOf);
