@@ -38,7 +38,7 @@ const ASKED_FOR =
 
 /** Needs the name behind a \0. "We choose plan a period" ends a sentence. */
 const HANGS_BEFORE = new RegExp(
-  `${wholeWords(`${JOINING_WORDS}|как|ли|вот|почему|зачем|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|есть|стоит(?! \0вопрос)|была|будет|no|each|every`)}\\s+\0(?!period)` +
+  `${wholeWords(`${JOINING_WORDS}|как|ли|вот|почему|зачем|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|стоит(?! \0вопрос)|(?<!что [^\0]*)(?:есть|была|будет)|(?<=[a-z] )no|each|every`)}\\s+\0(?!period)` +
     `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
   'i',
 );
@@ -108,8 +108,8 @@ const TO_BE_DONE = /(?:(?<![а-яё])заб[ыу][а-яё]+|\bforg[eo]t to)\s+$/
 const TOLD_IN_ENGLISH = new RegExp(
   `(?:['’]s|${wholeWords(
     'this|my|your|our|their|his|her|its|some|any|one|more|stray|wrong|first|second|last|final|only|single|double|missing|extra|trailing|leading' +
-      '|serial|decimal|add|put|insert|type|press|use|start|begin|force|remove|delete|drop|replace|forgot|want|need|see' +
-      '|is|are|has|have|like|not|between|before|after|without|control|ctrl|command|shift',
+      '|serial|decimal|add|put|insert|type|press|use|start|begin|force|remove|delete|drop|replace|forgot|want|see' +
+      '|(?<!what [^\0]*)(?:need|is|are|has|have|like)|not|between|before|after|without|control|ctrl|command|shift',
   )})\\s+\0|${wholeWords('the|an?|this|that|each|every|some')}\\s+(?:[\\w-]+\\s+){0,2}\0period`,
   'i',
 );
@@ -140,7 +140,7 @@ function joinsWords(row: Row): boolean {
   const beginsSentence = /^\s+\p{Lu}(?:\p{Ll}|\s+\p{L})/u.test(right);
   if (/^[.?!]$/.test(sign) || (beginsSentence && sign.includes('\n'))) return beginsSentence;
   if (right === '.') return /^[,:]$/.test(sign) && !TOLD_AT_END.test(left);
-  if (/^[a-z]/i.test(names)) return !/^(?:dash|hyphen|ellipsis)$/i.test(names);
+  if (/^[a-z]/i.test(names)) return !/^dash (?:to|off|out|into|of|for)\b/i.test(names + right);
   if (TOLD_BEHIND.test(right)) return false;
   if (sign.includes('\n')) return !/^с\s/i.test(names) && !TOLD_OF_LINE.test(`${left}\0${right}`);
   if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`);
@@ -193,6 +193,8 @@ export function markOrders(text: string, commands: Commands): string {
     if (/[()[\]«»“”]/.test(signs.join(''))) return TO_BE_DONE.test(left) ? signs.length : 0;
     if (row.isInAddress) return 0;
     if (PARTICLE.test(`${left}\0${row.names}${row.right}`)) return 0;
+    // "What is the notice period question mark"
+    if (/^\.[.?!]$/.test(signs.join(''))) return 1;
     if (!isPunctuated) return hangs(row) || (!areSeveral && isToldOf(row)) ? signs.length : 0;
     if (joinsWords(row)) return 0;
     const isFullStop =
