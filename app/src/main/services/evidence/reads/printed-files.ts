@@ -25,8 +25,8 @@ const PRINTS = /(?<![\w./-])(?:cat|cut|fold|head|nl|tail)\s/;
 const SED_PRINT = /^\d+(?:,(?:\d+|\$))?p$/;
 /** As `cat -n`, `nl` and `bat` put them in front. */
 const LINE_NUMBERS = /^[ \t]*\d+[ \t]*[\t|│]/gm;
-/** `grep -n '' a.ts`, `awk '{print NR": "$0}' a.ts` */
-const HIT_NUMBERS = /^\d+:/gm;
+/** `grep -n '' a.ts b.ts`, `awk '{print NR": "$0}' a.ts` */
+const HIT_NUMBERS = /^(?:[^:\n]+:)??[ \t]*\d+:/gm;
 
 /** `cat -A`, for whoever looks at ends of lines, tabs and letters that look alike. */
 const SHOWS_SIGNS = /(?<![\w./-])cat\s+-\w*[AeEtTv]/;
@@ -100,12 +100,12 @@ export function printedPath(command: string | readonly string[]): { file: string
   return isPrinted && file && !file.startsWith('-') && others.length === 0 ? { file, isPart } : null;
 }
 
-/** Quoted words, bare ones, and the words inside a quotation, such as the line of `bash -c`. */
+/** Quoted words, bare ones, and the words inside a quotation, such as the line of `bash -c` or a script's `open('a.csv')`. */
 function wordsOf(command: string): string[] {
   const words = [...command.matchAll(/'([^']*)'|"([^"]*)"|([^\s;&|()<>'"`]+)/g)].flatMap(
     ([, single, double, bare]) => {
       const quoted = single ?? double;
-      return quoted === undefined ? [bare ?? ''] : [quoted, ...quoted.split(/[\s;&|]+/)];
+      return quoted === undefined ? [bare ?? ''] : [quoted, ...quoted.split(/[\s;&|()<>'"`]+/)];
     },
   );
   // What a loop puts in place of its variable is found like a mask.

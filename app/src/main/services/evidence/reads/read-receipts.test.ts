@@ -57,6 +57,7 @@ test.each([
   ['head -n 9 src/*.ts', ['src/c.ts', 'src/d.ts']],
   ['for n in c d; do echo "= $n"; cat src/$n.ts; done', ['src/c.ts', 'src/d.ts']],
   ["bash -c 'cat src/c.ts && wc -l a.txt'", ['src/c.ts']],
+  [`python3 -c "print(open('src/c.ts').read())"`, ['src/c.ts']],
   ['nl -ba a.txt | sed -n 1,9p', ['a.txt']],
   ['find src -name "?.ts" | xargs tail -n +1', ['src/c.ts', 'src/d.ts']],
   ['grep -rl five . | xargs cat', ['src/(shop)/[id]/five.ts']],
@@ -67,7 +68,7 @@ test.each([
   ['grep -rh five . | xargs echo', []],
   ['cd src; cd ..; cat src/c.ts', ['src/c.ts']],
   [
-    `awk '{print NR": "$0}' five.md; grep -n '' six.md`,
+    `awk '{print NR": "$0}' five.md; grep -nH '' six.md`,
     ['five.md', 'six.md'],
     { 'five.md': 'a\n  b\nc\n  d\ne\n', 'six.md': '1\n2\n  3\n4\n\n5\n' },
   ],
