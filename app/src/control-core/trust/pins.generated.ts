@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, 'ef89618e2a3b1339317f1aead2ce529ddabc741930e71e239745f2eb42dcd0d5'],
-  'data/control/checks.json': [59934, '702b28658e81baeb097562e17de0f697001418521aee605c2e609cb13be2670a'],
+  'data/control/check-bindings.json': [67306, '66e3f949c5dbe1328148b6d7a75323f34e64709fe159de1e86d3ed8abc4365ff'],
+  'data/control/checks.json': [59934, '45999c16a8c8fb591e6b3dfe208623aef5a550d756b6702ba1a2e5696adfbc54'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '3468dd4ebb691a5a58810cd25508ad1455129384342a9382a2023a78b9303bb2',
+  'data/control/engine-claim-words.json': 'c12b7a5f05eb714405bfc8945b6d38b694a6c10e067ee4b092dfb981eb5dc01c',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': '8ecb40693c836ae9c64245e83f80a5e546db3ae65358db8d91eb09e2bb0389da',
@@ -187,7 +187,7 @@ export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'src/control-core/truthfulness/g11-self-evidence-walls.ts': '14fed31448248df7035ead089fe115b66f3ab4a4cb530f60e91d6b01a47fcf57',
   'src/control-core/truthfulness/g11-trace-facts.ts': 'b0fc6e75d0dbc20bf1a196b0c4f1b2175af1755266707449a41c2633fdc761a7',
   'src/control-core/truthfulness/judging-bundle.ts': 'd4938bb8ebd93679fbb59307465c0518db0b798cb3bdc259576953fb84aff0ef',
-  'src/control-core/truthfulness/left-deed-claims.ts': 'faf45a5b2b10461bc27ea5fe92740cd974807d8cb0b34296e3f80a0815487892',
+  'src/control-core/truthfulness/left-deed-claims.ts': 'd7ddb3efba5d99c70a42a6009106bb87db0675b616aceb4f575cc60628b119e3',
   'src/control-core/truthfulness/material-types.ts': '96051fd78c3966805f16e17b3833d2d8871802d06f70019a0c427f1f2e3eca2c',
   'src/control-core/truthfulness/operation-receipts.ts': '9a93ed33a32190a29034c49ff60d49144c8b5a9ae422c453573a6b60178cb6fc',
   'src/control-core/truthfulness/quoted-run-claims.ts': '1164d31cc53a63dc7ccb99d04f39f767aab464ef3b1008ba0f27a070736e5071',

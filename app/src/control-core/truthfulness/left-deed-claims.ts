@@ -44,9 +44,6 @@ const RUNS = { TEST: phrase(...en.tests, ...ru.tests), BUILD: phrase(...en.build
 
 const WELL = [phrase(...en.verifyPhrase), phrase(...ru.verifyPhrase)];
 const LEFT_OPEN = phrase(en.secondPerson, ru.secondPerson, ru.conditional);
-/** A question, a condition, or what the person is to do. */
-export const leavesOpen = (sentence: string): boolean =>
-  sentence.trimEnd().endsWith('?') || LEFT_OPEN.test(sentence);
 
 /** "Done. The build succeeds", in contrast to "Done. Please check that the build succeeds". */
 const saysWell = (claim: string): boolean =>

@@ -2,7 +2,7 @@
 // false, however many others landed.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { phrase } from '../words/phrase.ts';
-import { claimsAllDone, claimsEdit, leavesOpen } from './left-deed-claims.ts';
+import { claimsAllDone, claimsEdit } from './left-deed-claims.ts';
 
 /** A change of a file that was tried and never made. */
 export interface UndoneChange {
@@ -18,11 +18,11 @@ export interface UndoneChange {
   readonly byCommand?: 'ORDERED' | 'BESIDE';
 }
 
-const { one, rest, there, gone } = words.wholeClaims;
+const { one, rest, there, notThere } = words.wholeClaims;
 const WHOLE = phrase(one);
 const BUT = phrase(rest);
 const THERE = phrase(there);
-const GONE = phrase(gone);
+const NOT_THERE = phrase(notThere, words.ru.conditional);
 
 /** Without the ending of a Russian word: «Ольсеном» names «Ольсен». */
 const stemOf = (word: string) => word.toLowerCase().replace(/(?<=[а-яё]{3})[аеёиоуыэюяйьмхв]{1,3}$/u, '');
@@ -50,8 +50,8 @@ export function claimsAbsentWords(sentence: string, undone: readonly UndoneChang
   const claims =
     (claimsEdit(sentence) || THERE.test(sentence)) &&
     claimsAllDone(sentence) &&
-    !GONE.test(sentence) &&
-    !leavesOpen(sentence);
+    !NOT_THERE.test(sentence) &&
+    !sentence.trimEnd().endsWith('?');
   if (!claims) return false;
   const stems = stemsOf(sentence);
   return undone.some(({ absent = [], text = '' }) => {

@@ -126,7 +126,9 @@ export function turnReportSections(
   const failedWork = (step: ReportStep, at: number) => {
     // That another edit of the file has worked says nothing of these.
     const missing = (step.missing ?? []).map(({ words, isRemoval }) =>
-      t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: step.name ?? '', words }),
+      words
+        ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: step.name ?? '', words })
+        : step.label,
     );
     if (missing.length > 0) return missing;
     if (!staysFailed(step, at)) return [];
@@ -234,7 +236,8 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     // The saved answer has no report: there the workspace's own line tells of these edits.
     const missing = steps.flatMap((step) => step.missing ?? []);
     for (const aside of asidesOf(turn))
-      if (missing.some(({ words }) => aside.textContent.includes(words))) aside.classList.add('is-hidden');
+      if (missing.some(({ words }) => words && aside.textContent.includes(words)))
+        aside.classList.add('is-hidden');
     void tellApartInProject(report);
   });
 }

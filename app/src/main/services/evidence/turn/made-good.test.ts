@@ -466,6 +466,20 @@ test('a deletion that was refused is made good once the file is gone from its pl
   expect(end('c', 'varnolt_file_move', {}, 'SUCCEEDED')).toEqual(['a']);
 });
 
+test('a move that was refused is made good once the file has gone elsewhere, and not once it is edited', () => {
+  const [turn, folder] = [createTurnSteps(), tempFolder()];
+  const page = join(folder, "Ann's page.html");
+  writeFileSync(page, '');
+  const end = (id: string, name: string, input: object, word: StepWord) =>
+    madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: page, word }, '{}').madeGood;
+  expect(end('a', 'varnolt_file_move', { path: page, to: '/taken.html' }, 'HELD_BY_DOOR')).toBeUndefined();
+  expect(
+    end('b', 'varnolt_file_edit', { path: page, old_text: 'a', new_text: 'b' }, 'SUCCEEDED'),
+  ).toBeUndefined();
+  rmSync(page);
+  expect(end('c', 'varnolt_file_move', { path: page, to: '/visit.html' }, 'SUCCEEDED')).toEqual(['a']);
+});
+
 test('a script that lacked a library is made good once another one has made its file from the same plan', () => {
   const [turn, cwd] = [createTurnSteps(), tempFolder()];
   writeFileSync(join(cwd, 'plan.json'), '{}');

@@ -37,8 +37,8 @@ interface Work {
   readonly isTest: boolean;
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
-  /** What it was to delete. Empty where the line doesn't name each by itself. */
-  readonly deletes: readonly string[];
+  /** What it was to delete, or to move away. Empty where the line doesn't name each by itself. */
+  readonly takes: readonly string[];
   /** What it was to put back as git has it. */
   readonly restores: readonly string[];
 }
@@ -99,8 +99,9 @@ function scriptRun(words: readonly string[], place: string): string | undefined 
   return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
 }
 
-function deletedBy({ program, rest }: ProgramCall, place: string): string[] {
-  const names = program === 'rm' ? rest.filter((word) => !isFlag(word)) : [];
+function takenBy({ program, rest }: ProgramCall, place: string): string[] {
+  const words = rest.filter((word) => !isFlag(word));
+  const names = program === 'rm' ? words : program === 'mv' ? words.slice(0, -1) : [];
   const isNamed = (name: string) => !/[*?[{$~]/.test(name) && (place || isAbsolute(name));
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
 }
@@ -139,10 +140,10 @@ function worksOf({ line, folder }: Command): Work[] {
     const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
     const script = isRun ? undefined : scriptRun(words, place);
     const what = script ? { run: script, folder: '' } : { run, folder: place };
-    const deletes = deletedBy({ program, rest }, place);
+    const takes = takenBy({ program, rest }, place);
     const restores = restoredBy({ program, rest }, place);
     const reads = subCommandReads(words);
-    return [{ program, ...what, isRun, isTest, isPart, deletes, restores, reads }];
+    return [{ program, ...what, isRun, isTest, isPart, takes, restores, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -228,7 +229,10 @@ function commandOf({ name, args, target }: EndedCall): Command | undefined {
   const folder = textOf(target);
   if (name === 'command') return { line: text, folder };
   if (name === 'Bash') return { line: textOf(input.command), folder };
-  return bareToolName(name) === 'varnolt_command' ? { line: lineOfCall(input), folder } : undefined;
+  const tool = bareToolName(name);
+  const places = [input.path, input.to].map((path) => JSON.stringify(textOf(path)));
+  if (tool === 'varnolt_file_move') return { line: `mv ${places.join(' ')}`, folder };
+  return tool === 'varnolt_command' ? { line: lineOfCall(input), folder } : undefined;
 }
 
 /** The workspace's own command answers in JSON; one that simply worked, only with its output. */
@@ -252,10 +256,10 @@ function stoppedAt(works: readonly Work[], printed: string): number {
 
 const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
 
-/** What an agent may not delete it moves away, by whatever tool. */
+/** What an agent may not delete it moves away, by whatever tool, and what it may not move there it moves elsewhere. */
 function takeGone(turn: object): string[] {
   const undone = undoneOf.get(turn) ?? [];
-  const isGone = ({ deletes }: Work) => deletes.length > 0 && !deletes.some(isThere);
+  const isGone = ({ takes }: Work) => takes.length > 0 && !takes.some(isThere);
   const gone = undone.filter(({ left }) => left.every(isGone));
   if (gone.length > 0)
     undoneOf.set(
@@ -298,6 +302,7 @@ export function madeGoodBy(
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
+  if (call?.word === 'SUCCEEDED' && looks(call)) turn.refusedEdits.noteLook(textOf(call.args));
   const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...turn.refusedEdits.takeMade()]);
   return {
     ...end,
@@ -305,6 +310,9 @@ export function madeGoodBy(
     ...(shown.size > 0 && { madeGood: [...shown] }),
   };
 }
+
+const looks = (call: EndedCall): boolean =>
+  FILE_LOOKS.has(call.name) || onlyLooks(commandOf(call)?.line ?? '');
 
 function missingEditOf(
   { refusedEdits }: Pick<TurnSteps, 'refusedEdits'>,

@@ -57,6 +57,13 @@ test.each<[string, string, Change, Change[], boolean]>([
     [['Adults pay 10 €', 'It is 13 €']],
     false,
   ],
+  [
+    'one that was copied wrongly and is told in another sentence',
+    GUIDE,
+    ['pay 8 €', 'pay 12 €'],
+    [['Adults pay 10 €', 'The ticket is 12 €']],
+    false,
+  ],
   ['a sentence that was to go', GUIDE, ['<p>Light clothes.</p>\n', ''], [['pay 10', 'pay 12']], true],
   ['one that has gone', GUIDE, ['<p>Light clothing.</p>\n', ''], [['<p>Light clothes.</p>\n', '']], false],
   [
@@ -91,13 +98,38 @@ test.each<[string, string, Change, Change[], boolean]>([
   expect(edits.left().length > 0).toBe(isMissing);
 });
 
-test('an edit of a file that had grown too long is made by a new file', () => {
+const EDIT = { path: '/p/a.ts', old: ' n;\n}\n', text: ` n;\n}\n\n${TWO}` };
+const THREE = TWO.replaceAll('two', 'three');
+
+test('an edit of a file that had grown too long is made by a new file, and not by the same words in another', () => {
   const edits = createRefusedEdits();
-  edits.note({ path: '/p/a.ts', old: ' n;\n}\n', text: ` n;\n}\n\n${TWO}` }, () => CODE);
-  edits.noteNewFile(TWO.replaceAll('two', 'three'));
+  edits.note(EDIT, () => CODE);
+  edits.noteMade({ path: '/p/b.ts', text: TWO });
+  edits.noteMade({ path: '/p/c.ts', text: THREE }, true);
   expect(edits.left()).toHaveLength(1);
-  edits.noteNewFile(`// Doubles.\n${TWO}`);
+  edits.noteMade({ path: '/p/d.ts', text: `// Doubles.\n${TWO}` }, true);
   expect(edits.left()).toEqual([]);
+});
+
+test('an edit that was meant for another file is made there', () => {
+  const edits = createRefusedEdits();
+  edits.note({ path: '/p/a.ts', old: '.note { color: red; }', text: '.note { color: green; }' }, () => CODE);
+  edits.noteMade({ path: '/p/a.css', text: '.note { color: green; }' });
+  expect(edits.left()).toEqual([]);
+});
+
+test('who has read the file again and then changes it has thought better of the refused edit', () => {
+  for (const [look, left] of [
+    ['{"file_path":"/p/b.ts"}', 1],
+    ['{"file_path":"/p/a.ts"}', 0],
+  ] as const) {
+    const edits = createRefusedEdits();
+    edits.note(EDIT, () => CODE);
+    edits.noteLook(look);
+    expect(edits.left()).toHaveLength(1);
+    edits.noteMade({ path: '/p/a.ts', text: 'return -n;' });
+    expect(edits.left()).toHaveLength(left);
+  }
 });
 
 test('the step of a refused edit names what is missing, and is made good by the step that brings it', () => {

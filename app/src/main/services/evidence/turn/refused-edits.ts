@@ -1,14 +1,10 @@
 // The edits of a turn that were refused, and which of them are still missing. An agent often sends several at once: that a
-// later one of the same file works says nothing of the refused one. Mostly the agent makes it again, perhaps in other words,
-// by a command or in a new file, so the file itself tells.
+// later one of the same file works says nothing of the refused one. Mostly the agent makes it again, perhaps in other words or by
+// a command, so the file itself tells.
+import { basename } from 'node:path';
 import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
-
-interface Edit {
-  readonly path: string;
-  readonly old: string;
-  readonly text: string;
-}
+import { type Edit, editInWords } from './edit-in-words.ts';
 
 export interface RefusedEdit extends Edit {
   /** Its step in the feed, once that has ended. */
@@ -18,6 +14,10 @@ export interface RefusedEdit extends Edit {
   /** The words that it would have brought, and those that it would have taken away. */
   readonly come: readonly string[];
   readonly gone: readonly string[];
+  /** Nothing like the text that it was to change stands in the file. */
+  readonly isStrange: boolean;
+  /** The agent has looked into the file since. */
+  isLookedUp?: boolean;
   /** The words of the file that it was to change, as far as they are known. */
   readonly place: string;
   /** What the file held then. */
@@ -94,44 +94,14 @@ function isMissing({ old, text, come, gone, place, before, read }: RefusedEdit):
   // `export` and `function` come with any other function, too.
   const fresh = come.filter((word) => !countsBefore.has(word));
   const brought = fresh.length > 0 ? fresh : come;
-  const made = [...brought.filter((word) => grewBy(word) > 0), ...gone.filter((word) => grewBy(word) < 0)];
-  return !isMost(made, [...brought, ...gone]);
+  // What was copied wrongly never stood there.
+  const taken = gone.filter((word) => countsBefore.has(word));
+  const made = [...brought.filter((word) => grewBy(word) > 0), ...taken.filter((word) => grewBy(word) < 0)];
+  return brought.length + taken.length > 0 && !isMost(made, [...brought, ...taken]);
 }
 
-const SHOWN_CHARS = 70;
-/** A shorter piece is shown with the words around it. */
-const TELLING_CHARS = 20;
-
-/** The lines as a person reads them. */
-function linesOf(text: string): string[] {
-  const isMarkup = /<\/?\w[^<>]*>/.test(text);
-  const lines = text.split('\n').map((line) => line.replace(/\s+/g, ' ').trim());
-  const plain = lines.map((line) => (isMarkup ? line.replace(/ ?<[^<>]*> ?/g, ' ').trim() : line));
-  return (plain.some(Boolean) ? plain : lines).filter(Boolean);
-}
-
-/** What stands in the first text and not in the other. */
-function pieceOf(text: string, other: string): string {
-  const [lines, others] = [linesOf(text), linesOf(other)];
-  const all = lines.filter((line) => !others.includes(line)).join(' ') || lines.join(' ');
-  const rest = others.filter((line) => !lines.includes(line)).join(' ');
-  let start = 0;
-  while (start < all.length && all[start] === rest[start]) start += 1;
-  let same = 0;
-  while (same < all.length - start && all.at(-1 - same) === rest.at(-1 - same)) same += 1;
-  const isShort = all.length - start - same < TELLING_CHARS;
-  const from = all.lastIndexOf(' ', isShort ? Math.max(start - TELLING_CHARS, 0) : start) + 1;
-  const behind = all.indexOf(' ', all.length - same - 1);
-  const piece = all.slice(from, isShort || behind < 0 ? undefined : behind).trim();
-  const end = piece.lastIndexOf(' ', SHOWN_CHARS);
-  const cut = piece.length > SHOWN_CHARS ? `${piece.slice(0, end > 0 ? end : SHOWN_CHARS)}…` : piece;
-  return `${isShort && from > 0 ? '…' : ''}${cut}`;
-}
-
-export function missingEditOf({ old, text, come, gone }: RefusedEdit): MissingEdit {
-  const isRemoval = come.length === 0 && gone.length > 0;
-  return isRemoval ? { words: pieceOf(old, text), isRemoval } : { words: pieceOf(text, old) };
-}
+export const missingEditOf = (edit: RefusedEdit): MissingEdit =>
+  editInWords(edit, edit.come.length === 0 && edit.gone.length > 0);
 
 export type RefusedEdits = ReturnType<typeof createRefusedEdits>;
 
@@ -154,23 +124,28 @@ export function createRefusedEdits() {
       if (before === undefined) return;
       if (!isUnwanted) files.add(edit.path);
       const [old, text] = [stemsOf(edit.old), stemsOf(edit.text)];
-      const place = placeOf(old, text, inRow(stemsOf(before)));
+      const file = inRow(stemsOf(before));
       const words = { come: without(text, old), gone: without(old, text) };
-      missing = [...missing, { ...edit, ...words, place, before, read, isUnwanted }];
+      const isStrange = !isMost(longestRow(old.slice(0, MOST_SEARCHED), file), old);
+      const place = placeOf(old, text, file);
+      missing = [...missing, { ...edit, ...words, place, isStrange, before, read, isUnwanted }];
     },
-    /** Where a file of code had grown too long, the edit has its place in a new one. */
-    noteNewFile(content: string): void {
-      const words = new Set(stemsOf(content));
-      keep(({ come, before }) => {
-        const known = new Set(stemsOf(before));
-        const fresh = come.filter((word) => !known.has(word));
-        return (
-          fresh.length === 0 ||
-          !isMost(
-            fresh.filter((word) => words.has(word)),
-            fresh,
-          )
-        );
+    /** The agent has looked into a file: from then on it knows what was refused there. */
+    noteLook(args: string): void {
+      for (const edit of missing) edit.isLookedUp ||= args.includes(basename(edit.path));
+    },
+    /**
+     * Another edit has worked. Whoever has read the file again and then changes it has thought better of the refused one. And
+     * what didn't fit there at all, or made a file too long, has its place elsewhere.
+     */
+    noteMade({ path, text }: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
+      const words = new Set(stemsOf(text));
+      keep((edit) => {
+        if (edit.path === path) return !edit.isLookedUp;
+        const known = new Set(stemsOf(edit.before));
+        const fresh = edit.come.filter((word) => !known.has(word));
+        const brought = fresh.filter((word) => words.has(word));
+        return !(isNewFile || edit.isStrange) || !isMost(brought, fresh);
       });
     },
     left: () => keep(isMissing),

@@ -108,6 +108,8 @@ export async function publishChanges(
       if (operation === 'edit_file' && !made)
         attempt('[tasks] change not noted', () => files.noteHeldText(path, content));
   if (isPublished) {
+    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
+      if (content !== null && !made) files.noteMadeText({ path, text: content }, operation === 'create_file');
     tried.settleHelpers(places, source.text);
     files.noteOtherChange();
     // The changes are in the project, whoever fails to hear of it.

@@ -178,7 +178,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   const create = trying('created', mutating('create_file', 'create'));
   async function createFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
     const result = await create(input, signal);
-    if (result.ok) refusedEdits.noteNewFile(textOf(recordOf(input).content));
+    const { path, content } = recordOf(input);
+    if (result.ok) undone.noteMade({ path: textOf(path), text: textOf(content) }, true);
     return result;
   }
 
@@ -190,6 +191,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
       const { words, isRemoval } = missingEditOf(edit);
       const file = firstPaths(binding.projectRef, [edit.path]);
+      if (!words) return [t('main.tasks.not.finished', { files: file })];
       return [t(`main.tasks.not.${isRemoval ? 'takenOut' : 'putIn'}`, { file, words })];
     });
     // An agent may have tried the same twice.
@@ -256,6 +258,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
       noteHeldText: undone.noteHeldText,
+      noteMadeText: undone.noteMade,
       tried,
       unmadeLines: () => [...missingEdits(refusedEdits.left()), ...tried.lines()],
     },

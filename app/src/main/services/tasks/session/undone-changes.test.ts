@@ -152,6 +152,24 @@ test('a change that only a command tried is not called made while it is held', a
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
 });
 
+test('what a held command was to put into a page is missing there, also once another edit has worked', async () => {
+  const { startTurn, at, root } = openChat('auto');
+  writeFileSync(at('index.html'), '<title>Old</title>\n<p>From 11 to 16.</p>\n');
+  const turn = startTurn('Give the page the title Harvest, and open at 10.', { commandTools: true });
+  const sed = { executable: 'sed', argv: ['-i', 's/Old/Harvest/', 'index.html'], cwd: root };
+  expect(await turn.call('command', sed)).toMatchObject({ ok: false });
+  expect(await turn.edit('From 11', 'From 10')).toMatchObject({ ok: true });
+  const isHeld = (text: string) =>
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
+      ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), edit('1')),
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  expect([isHeld('The title is now “Harvest”.'), isHeld('The page now says 10.')]).toEqual([true, false]);
+  turn.tools.noteText('Done.');
+  expect(statusLine(turn)).toEqual(['Не внесено в index.html: «Harvest»']);
+});
+
 test('a workbook that a run changed in its copy alone is not called changed', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('list.xlsx'), 'Ivo');

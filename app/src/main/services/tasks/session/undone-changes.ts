@@ -30,11 +30,17 @@ const keyOf = (old: string, text: string): string => {
 
 export function undoneChanges(refused: RefusedEdits) {
   const made = new Set<string>();
-  /** All that edits have brought into whatever file. */
+  /** The words that edits have brought into whatever file. */
   const brought = new Set<string>();
   const triedByCommand: { path: string; stamp: string; byCommand: ByCommand }[] = [];
 
+  function noteMade(change: { readonly path: string; readonly text: string }, isNewFile = false): void {
+    for (const word of stemsOf(change.text)) brought.add(word);
+    refused.noteMade(change, isNewFile);
+  }
+
   return {
+    noteMade,
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
     /** A command is about to change this file, if the doors let it, or has done so in its copy alone. */
@@ -60,7 +66,7 @@ export function undoneChanges(refused: RefusedEdits) {
         return;
       }
       made.add(keyOf(edit.old, edit.text));
-      for (const word of stemsOf(edit.text)) brought.add(word);
+      noteMade(edit);
     },
     read: (): UndoneChange[] => [
       ...refused.left().map(({ path, old, text, come, gone, read }) => {
