@@ -182,8 +182,9 @@ const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
   name: row._name,
-  // A row that holds several tries keeps the mark of the worst.
-  done: row.classList.contains('done') || row._lastOutcome === 'SUCCEEDED',
+  // A row that holds several tries keeps the mark of the worst. What a later step has made good was not done here.
+  done:
+    row._lastOutcome === 'SUCCEEDED' || (row.classList.contains('done') && !row.classList.contains('failed')),
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],

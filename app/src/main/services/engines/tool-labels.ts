@@ -206,7 +206,10 @@ export function stepFiles(...paths: readonly unknown[]): StepFiles {
 }
 
 export function toolFiles(name: string, input: Input = {}): StepFiles {
-  if (taskToolIn(name) !== 'varnolt_file_move') return stepFiles(fileIn(name, input));
+  return taskToolIn(name) === 'varnolt_file_move' ? moveFiles(input) : stepFiles(fileIn(name, input));
+}
+
+export function moveFiles(input: Input): StepFiles {
   const [movedFrom] = stepFiles(input.path).files ?? [];
   return { ...stepFiles(input.to), ...(movedFrom && { movedFrom }) };
 }

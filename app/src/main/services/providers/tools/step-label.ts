@@ -3,6 +3,7 @@ import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import {
+  moveFiles,
   ownToolLabel,
   type StepFiles,
   type StepRuns,
@@ -37,7 +38,7 @@ export function toolStepOf(
   const actKind = taskStepKind(name);
   return {
     ...{ label, actKind: actKind ?? 'other', actName: actKind ? actName : '' },
-    ...stepFiles(input.path),
+    ...(name === 'varnolt_file_move' ? moveFiles(input) : stepFiles(input.path)),
     ...toolRuns(name, input),
   };
 }
