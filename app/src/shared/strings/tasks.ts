@@ -143,12 +143,12 @@ export const tasksStrings: Strings = {
     hy: 'Չի փոխվել՝ {files}',
   },
   'main.tasks.not.putIn': {
-    ru: 'Не внесено в {file}: «{words}»',
+    ru: 'Не внесено в файл {file}: «{words}»',
     en: 'Not put into {file}: “{words}”',
     hy: 'Չի մտցվել {file} ֆայլ՝ «{words}»',
   },
   'main.tasks.not.takenOut': {
-    ru: 'Не убрано из {file}: «{words}»',
+    ru: 'Не убрано из файла {file}: «{words}»',
     en: 'Not taken out of {file}: “{words}”',
     hy: 'Չի հանվել {file} ֆայլից՝ «{words}»',
   },

@@ -21,22 +21,34 @@ function linesOf(text: string): string[] {
   return (plain.some(Boolean) ? plain : lines).filter(Boolean);
 }
 
-/** What stands in the first text and not in the other. */
+/** So many signs of it, and whole words. */
+function headOfLine(line: string): string {
+  const end = line.lastIndexOf(' ', SHOWN_CHARS);
+  return line.length > SHOWN_CHARS ? `${line.slice(0, end > 0 ? end : SHOWN_CHARS)}…` : line;
+}
+
+/** What is new in a line, whole words. */
+function newIn(line: string, before: string): string {
+  let start = 0;
+  while (start < line.length && line[start] === before[start]) start += 1;
+  let same = 0;
+  while (same < line.length - start && line.at(-1 - same) === before.at(-1 - same)) same += 1;
+  const isShort = line.length - start - same < TELLING_CHARS;
+  const from = line.lastIndexOf(' ', isShort ? Math.max(start - TELLING_CHARS, 0) : start) + 1;
+  const end = isShort ? -1 : line.indexOf(' ', line.length - same - 1);
+  const piece = line.slice(from, end < 0 ? undefined : end).trim();
+  return `${isShort && from > 0 ? '…' : ''}${headOfLine(piece)}`;
+}
+
+/** What stands in the first text and not in the other. Of several lines the first that says something is enough. */
 function pieceOf(text: string, other: string): string {
   const [lines, others] = [linesOf(text), linesOf(other)];
-  const all = lines.filter((line) => !others.includes(line)).join(' ') || lines.join(' ');
-  const rest = others.filter((line) => !lines.includes(line)).join(' ');
-  let start = 0;
-  while (start < all.length && all[start] === rest[start]) start += 1;
-  let same = 0;
-  while (same < all.length - start && all.at(-1 - same) === rest.at(-1 - same)) same += 1;
-  const isShort = all.length - start - same < TELLING_CHARS;
-  const from = all.lastIndexOf(' ', isShort ? Math.max(start - TELLING_CHARS, 0) : start) + 1;
-  const behind = all.indexOf(' ', all.length - same - 1);
-  const piece = all.slice(from, isShort || behind < 0 ? undefined : behind).trim();
-  const end = piece.lastIndexOf(' ', SHOWN_CHARS);
-  const cut = piece.length > SHOWN_CHARS ? `${piece.slice(0, end > 0 ? end : SHOWN_CHARS)}…` : piece;
-  return `${isShort && from > 0 ? '…' : ''}${cut}`;
+  const [first = text.trim(), ...more] = lines.filter((line) => !others.includes(line));
+  const [before, ...otherBefore] = others.filter((line) => !lines.includes(line));
+  if (more.length === 0 && before !== undefined && otherBefore.length === 0) return newIn(first, before);
+  const telling = [first, ...more].find((line) => /\p{L}.*\P{L}\p{L}/u.test(line)) ?? first;
+  const head = headOfLine(telling);
+  return more.length > 0 && !head.endsWith('…') ? `${head}…` : head;
 }
 
 /** No words for a house, a film or a design: its file is for the studio alone. */

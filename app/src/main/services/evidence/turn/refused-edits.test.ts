@@ -144,7 +144,7 @@ test('the step of a refused edit names what is missing, and is made good by the 
     return madeGoodBy(turn, id, { name: 'varnolt_file_edit', args, target: path, word }, '{}');
   };
   expect(end('a', '<h2>Prices</h2>\n', `${PACK}<h2>Prices</h2>\n`, false)).toEqual({
-    missingEdit: { words: 'What to pack A jar for honey.' },
+    missingEdit: { words: 'What to pack…' },
   });
   expect(end('b', 'pay 10', 'pay 12', false)).toEqual({ missingEdit: { words: 'pay 12' } });
   expect(end('c', '<p>Light clothes.</p>', '', false)).toEqual({

@@ -167,7 +167,7 @@ test('what a held command was to put into a page is missing there, also once ano
     })?.includes('contradicts what happened') === true;
   expect([isHeld('The title is now “Harvest”.'), isHeld('The page now says 10.')]).toEqual([true, false]);
   turn.tools.noteText('Done.');
-  expect(statusLine(turn)).toEqual(['Не внесено в index.html: «Harvest»']);
+  expect(statusLine(turn)).toEqual(['Не внесено в файл index.html: «Harvest»']);
 });
 
 test('a workbook that a run changed in its copy alone is not called changed', async () => {
