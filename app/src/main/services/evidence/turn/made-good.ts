@@ -1,47 +1,26 @@
 // Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
 // shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
-import { basename, dirname, isAbsolute, resolve } from 'node:path';
-import { isFlag } from '../../../../control-core/commands/flags.ts';
-import {
-  type ProgramCall,
-  programCallsIn,
-  programCallsOf,
-} from '../../../../control-core/commands/program-walk.ts';
-import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
+import { basename, dirname, resolve } from 'node:path';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
-import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
+import {
+  type Command,
+  isDoneBy,
+  lastChain,
+  onlyCalls,
+  stoppedAt,
+  type Work,
+  withNamed,
+  worksOf,
+} from './command-works.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { hasFailed, runsIn } from './run-codes.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
-
-interface Command {
-  readonly line: string;
-  /** Empty where only the agent's shell knows it. */
-  readonly folder: string;
-}
-
-interface Work {
-  readonly program: string;
-  /** As typed; a run of tests or a check without its flags. With `--dry-run`, a push is another work. */
-  readonly run: string;
-  /** Empty for a script, whose whole path is in its `run`. */
-  readonly folder: string;
-  /** Tests, a check or a build. */
-  readonly isRun: boolean;
-  readonly isTest: boolean;
-  /** Tests that were chosen by their file or name say nothing of the others. */
-  readonly isPart: boolean;
-  /** What it was to delete, or to move away. Empty where the line doesn't name each by itself. */
-  readonly takes: readonly string[];
-  /** What it was to put back as git has it. */
-  readonly restores: readonly string[];
-}
 
 interface Undone {
   readonly toolId: string;
@@ -59,13 +38,6 @@ interface Undone {
 const SCRIPT_LINES = 4;
 /** So much of such a script is sent again when a slip in it is mended. */
 const KEPT_SHARE = 2 / 3;
-
-/** `a.test.ts`, but neither `./...` nor `test/*.js`. */
-const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
-const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i;
-
-/** `timeout`, `env` and others: the program after them does the work. */
-const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
 /** The machine's. */
 const PYTHON = /^python[\d.]*$/;
@@ -87,83 +59,11 @@ interface CallEnd {
 
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
-const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
-const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
-
-/** `./sum.sh` is the script that `cd tools && bash -e ../sum.sh` runs. Nothing for a call of anything else. */
-function scriptRun(words: readonly string[], place: string): string | undefined {
-  const at = INTERPRETER.test(words[0] ?? '')
-    ? words.findIndex((word, index) => index > 0 && !isFlag(word))
-    : 0;
-  const script = words[at] ?? '';
-  return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
-}
-
-function takenBy({ program, rest }: ProgramCall, place: string): string[] {
-  const words = rest.filter((word) => !isFlag(word));
-  const names = program === 'rm' ? words : program === 'mv' ? words.slice(0, -1) : [];
-  const isNamed = (name: string) => !/[*?[{$~]/.test(name) && (place || isAbsolute(name));
-  return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
-}
-
-/** `git checkout -- shop.tsx`, `git restore --source 32e5693 letters` */
-function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: string): string[] {
-  const isSource = (at: number) => /^(?:-s|--source)$/.test(words[at - 1] ?? '');
-  const isNamed = (word: string, at: number) => at > words.indexOf('--') && !isFlag(word) && !isSource(at);
-  const named = words.filter(isNamed);
-  const isRestore = command === 'restore' || (command === 'checkout' && words.includes('--'));
-  return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
-}
-
 /** "old/letters/1.docx", "old/letters" and "old". */
 function withFolders(name: string): string[] {
   const folder = dirname(name);
   return dirname(folder) === folder ? [name] : [name, ...withFolders(folder)];
 }
-
-/** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
-function lastChain(line: string): string {
-  const signs = withoutQuoted(line.trimEnd());
-  return line.slice(Math.max(...['|', ';', '\n'].map((sign) => signs.lastIndexOf(sign))) + 1);
-}
-
-function worksOf({ line, folder }: Command): Work[] {
-  let place = folder;
-  const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
-    if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (program === 'cd' || isWrapper(program)) return [];
-    const words = [program, ...rest];
-    const { runClass } = readArgvRunSignals(words);
-    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
-    const isRun = runClass === 'TEST' || runClass === 'BUILD';
-    const isTest = runClass === 'TEST' && !isCheck(run);
-    const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
-    const script = isRun ? undefined : scriptRun(words, place);
-    const what = script ? { run: script, folder: '' } : { run, folder: place };
-    const takes = takenBy({ program, rest }, place);
-    const restores = restoredBy({ program, rest }, place);
-    const reads = subCommandReads(words);
-    return [{ program, ...what, isRun, isTest, isPart, takes, restores, reads }];
-  });
-  const works = calls.filter(({ reads }) => !reads);
-  return works.length > 0 ? works : calls.slice(0, 1);
-}
-
-/** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
-const isWider = (later: string, earlier: string): boolean =>
-  / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
-
-/** `time python3 sum.py && ls out`: calls without an input or a setting of their own, and the line's code is that of all. */
-const onlyCalls = (line: string): boolean =>
-  !/[<>=$|;\n]/.test(withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, ''));
-
-/** `p=/usr/bin/python3; $p sum.py` calls `/usr/bin/python3 sum.py`. */
-const withNamed = (line: string): string =>
-  line.replace(
-    /^\s*([a-z_]\w*)=([\w./-]+)\s*(?:;|&&|\n)\s*(.*)$/is,
-    (_, name: string, value: string, rest: string) =>
-      withNamed(rest.replace(new RegExp(`\\$(?:${name}\\b|\\{${name}\\})`, 'g'), value)),
-  );
 
 function scriptIn(line: string): string[] {
   const lines = line.split('\n').flatMap((each) => each.trim() || []);
@@ -203,16 +103,6 @@ function repeats(later: Command, { line, folder }: Command): boolean {
   return isLast && later.folder === folder && !/[^|]\|[^|]/.test(withoutQuoted(line));
 }
 
-/** `npm run check`: the project's own word for all of its checks. */
-const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)$/;
-
-const covers = (later: Work, earlier: Work): boolean =>
-  (later.run === earlier.run ||
-    isWider(later.run, earlier.run) ||
-    (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
-    (later.isTest && earlier.isTest && !later.isPart)) &&
-  (!later.folder || !earlier.folder || later.folder === earlier.folder);
-
 /** Of Codex and of Claude. */
 const OWN_SHELLS = new Set(['command', 'Bash']);
 
@@ -241,20 +131,6 @@ function printedIn(answer: string): string {
   const { stdout = output, stderr } = recordOf(value);
   return textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
 }
-
-/** `python3 check.py && python3 letters.py`: the first script that is named by what they printed is where the line ended. */
-function stoppedAt(works: readonly Work[], printed: string): number {
-  const scriptOf = ({ run }: Work) => {
-    const [program = '', ...rest] = run.split(' ');
-    return basename(rest.find(namesFile) ?? program);
-  };
-  return Math.max(
-    works.findIndex((work) => printed.includes(scriptOf(work))),
-    0,
-  );
-}
-
-const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
 
 /** What an agent may not delete it moves away, by whatever tool, and what it may not move there it moves elsewhere. */
 function takeGone(turn: object): string[] {
@@ -311,8 +187,10 @@ export function madeGoodBy(
   };
 }
 
-const looks = (call: EndedCall): boolean =>
-  FILE_LOOKS.has(call.name) || onlyLooks(commandOf(call)?.line ?? '');
+function looks(call: EndedCall): boolean {
+  const { line = '' } = commandOf(call) ?? {};
+  return FILE_LOOKS.has(call.name) || (line !== '' && onlyLooks(line));
+}
 
 function missingEditOf(
   { refusedEdits }: Pick<TurnSteps, 'refusedEdits'>,

@@ -138,6 +138,7 @@ test('the step of a refused edit names what is missing, and is made good by the 
   const end = (id: string, old: string, text: string, isMade: boolean) => {
     const path = '/p/a.html';
     if (isMade) file = file.replace(old, text);
+    if (isMade) turn.refusedEdits.noteMade({ path, text });
     else turn.refusedEdits.note({ path, old, text }, () => file);
     const args = JSON.stringify({ path, old_text: old, new_text: text });
     const word = isMade ? 'SUCCEEDED' : 'FAILED';
@@ -153,4 +154,7 @@ test('the step of a refused edit names what is missing, and is made good by the 
   expect(end('d', '11 to 16', '10 to 16', true)).toEqual({});
   expect(end('e', '<h2>Price</h2>\n', `${PACK}<h2>Price</h2>\n`, true)).toEqual({ madeGood: ['a'] });
   expect(end('f', 'pay 10', 'pay 12', true)).toEqual({ madeGood: ['b'] });
+  // No number of other edits makes good what was to go.
+  expect(end('g', '10 to 16', '10 to 17', true)).toEqual({});
+  expect(turn.refusedEdits.left()).toHaveLength(1);
 });
