@@ -20,8 +20,10 @@ export interface RefusedEdit extends Edit {
   isLookedUp?: boolean;
   /** The words of the file that it was to change, as far as they are known. */
   readonly place: string;
-  /** What the file held then. */
-  readonly before: string;
+  /** The words that the file held then. */
+  readonly before: readonly string[];
+  /** What it held when the edit was last found missing: a page with its photos is long, and each step asks. */
+  judged?: string;
   /** What it holds now; nothing where it is gone. */
   read(): string | undefined;
 }
@@ -76,20 +78,26 @@ function placeOf(old: readonly string[], text: readonly string[], file: string):
   );
 }
 
-function isMissing({ old, text, come, gone, place, before, read }: RefusedEdit): boolean {
-  const now = read();
+function isMissing(edit: RefusedEdit): boolean {
+  const now = edit.read();
   if (now === undefined) return false;
+  const isLeft = now === edit.judged || isMissingIn(now, edit);
+  edit.judged = now;
+  return isLeft;
+}
+
+function isMissingIn(now: string, { old, text, come, gone, place, before }: RefusedEdit): boolean {
   // Of signs alone, such as a comma, no word tells.
   if (come.length + gone.length === 0) return now.includes(old) && !now.includes(text);
-  const [wordsBefore, words] = [stemsOf(before), stemsOf(now)];
+  const words = stemsOf(now);
   const standing = inRow(words);
   // It had been made before, and the agent sent it again.
   const isThere = (piece: string) => standing.includes(inRow(stemsOf(piece)));
   if (come.length > 0 && isThere(text) && !isThere(old)) return false;
   // Whatever has become of that very place since, somebody has decided on it.
-  if (place && timesIn(standing, place) < timesIn(inRow(wordsBefore), place)) return false;
+  if (place && timesIn(standing, place) < timesIn(inRow(before), place)) return false;
   if (place && gone.length > 0) return true;
-  const [countsBefore, counts] = [countsOf(wordsBefore), countsOf(words)];
+  const [countsBefore, counts] = [countsOf(before), countsOf(words)];
   const grewBy = (word: string) => (counts.get(word) ?? 0) - (countsBefore.get(word) ?? 0);
   // `export` and `function` come with any other function, too.
   const fresh = come.filter((word) => !countsBefore.has(word));
@@ -120,11 +128,11 @@ export function createRefusedEdits() {
 
   return {
     note(edit: Edit, read: () => string | undefined, isUnwanted = false): void {
-      const before = read();
-      if (before === undefined) return;
+      const held = read();
+      if (held === undefined) return;
       if (!isUnwanted) files.add(edit.path);
-      const [old, text] = [stemsOf(edit.old), stemsOf(edit.text)];
-      const file = inRow(stemsOf(before));
+      const [old, text, before] = [stemsOf(edit.old), stemsOf(edit.text), stemsOf(held)];
+      const file = inRow(before);
       const words = { come: without(text, old), gone: without(old, text) };
       const isStrange = !isMost(longestRow(old.slice(0, MOST_SEARCHED), file), old);
       const place = placeOf(old, text, file);
@@ -142,7 +150,7 @@ export function createRefusedEdits() {
       const words = new Set(stemsOf(text));
       keep((edit) => {
         if (edit.path === path) return !edit.isLookedUp;
-        const known = new Set(stemsOf(edit.before));
+        const known = new Set(edit.before);
         const fresh = edit.come.filter((word) => !known.has(word));
         const brought = fresh.filter((word) => words.has(word));
         return !(isNewFile || edit.isStrange) || !isMost(brought, fresh);
