@@ -374,7 +374,7 @@ export function createTurnTools(
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
       noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), asides.unmade);
-      keepSeen(userSource.conversationRef, lifecycle?.readMap);
+      keepSeen(userSource.conversationRef, engineId, lifecycle?.readMap);
     },
   };
 }
