@@ -3,6 +3,7 @@
 import { basename, normalize, resolve } from 'node:path';
 import effects from '../../../data/control/step-effect-words.json' with { type: 'json' };
 import verbs from '../../../data/control/step-verb-words.json' with { type: 'json' };
+import { withListsWrittenOut } from './brace-lists.ts';
 import { isFlag } from './flags.ts';
 import { cutLine } from './line-scanner.ts';
 import { type ProgramCall, programCallsIn } from './program-walk.ts';
@@ -42,27 +43,34 @@ const SHELL_WORD = /^(?:for|select|done|case|esac)$/;
 export const PROJECT = '/project';
 const LOCK_FILE = /[.-]lock\b/;
 
-/** `a*.ts` may mean `abc.ts`. */
-function isMaskOf(word: string, name: string): boolean {
-  const [first = '', ...pieces] = basename(word).split(/[*?]+/);
+/** Whether a word with this folder in front may mean a file at that place. */
+function mayStandAt(folder: string, place: string): boolean {
+  if (!folder.endsWith('/') || /[*?[{$%]/.test(folder)) return true;
+  const told = `/${normalize(folder).replace(/^(?:\.*\/)+/, '')}`;
+  return place.endsWith(told) || (folder.startsWith('/') && told.endsWith(place));
+}
+
+const placeOf = (path: string) => `/${path.slice(0, -basename(path).length)}`;
+
+/** `src/a*.ts` and `src/[a-c]bc.ts` may mean `src/abc.ts`. */
+function isMaskOf(word: string, path: string): boolean {
+  const [name, mask] = [basename(path), basename(word)];
+  const [first = '', ...pieces] = mask.split(/(?:[*?]|\[[^\]]*\])+/);
   const last = pieces.pop();
-  return last !== undefined && name.startsWith(first) && name.endsWith(last);
+  return (
+    last !== undefined &&
+    name.startsWith(first) &&
+    name.endsWith(last) &&
+    mayStandAt(word.slice(0, -mask.length), placeOf(path))
+  );
 }
 
 /** Whether a word or a program's text speaks of this very file, and not of another one of that name. */
-function speaksOf(text: string, path: string): boolean {
-  const name = basename(path);
-  const place = `/${path.slice(0, -name.length)}`;
-  return text
-    .split(name)
+const speaksOf = (text: string, path: string): boolean =>
+  text
+    .split(basename(path))
     .slice(0, -1)
-    .some((before) => {
-      const [folder = ''] = /[^\s'"`=:,;()<>|&]*$/.exec(before) ?? [];
-      if (!folder.endsWith('/') || /[*?[{$%]/.test(folder)) return true;
-      const told = `/${normalize(folder).replace(/^(?:\.*\/)+/, '')}`;
-      return place.endsWith(told) || (folder.startsWith('/') && told.endsWith(place));
-    });
-}
+    .some((before) => mayStandAt(/[^\s'"`=:,;()<>|&]*$/.exec(before)?.[0] ?? '', placeOf(path)));
 
 /** A whole folder, and not only something in it. */
 function speaksOfFolder(text: string, name: string): boolean {
@@ -141,7 +149,7 @@ function toldBesideProgram(
   const unseen = [...made];
   let folder = PROJECT;
   let [mayBeAny, runs, writes] = [false, false, false];
-  const parts = cutLine(line, { strict: false, redirects: 'output', opensGroups: true });
+  const parts = cutLine(withListsWrittenOut(line), { strict: false, redirects: 'output', opensGroups: true });
   for (const { words, redirects } of parts ?? []) {
     if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
     const temporary = temporaryIn(words, folder).filter((name) => !written.includes(name));
@@ -189,7 +197,7 @@ export function outputOf(
   return (path, isBuild = false) => {
     const name = basename(path);
     const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));
-    const isNamed = told.some((word) => speaks(word) || isMaskOf(word, name));
+    const isNamed = told.some((word) => speaks(word) || isMaskOf(word, path));
     return !isNamed && (!mayBeAny || isBuild || LOCK_FILE.test(name));
   };
 }
