@@ -3,8 +3,9 @@
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
+import { formOf } from '../../core/mask-form.ts';
 import { isSecretFile, isSurelySecret, SECRET_FILE } from '../../core/safe/index.ts';
-import { formOf, wordPlaces } from './word-places.ts';
+import { wordPlaces } from './word-places.ts';
 
 const PATTERN = /[*?]|\[[^\]]+\]/;
 /** How many folders are looked into on each level. */

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { ASSIGNMENT, programName } from '../../../control-core/commands/line-scanner.ts';
 import { isPrinted } from '../../../control-core/commands/substitutions.ts';
 import { orElse } from '../../core/attempt.ts';
+import { formOf } from '../../core/mask-form.ts';
 import { isThere, isWithin, pathResolved, resolveSafe, toAbsolute } from '../../core/safe/index.ts';
 import { readdirSync } from '../../core/safe/patient-fs.ts';
 import { isSkippedName } from '../files/index.ts';
@@ -108,16 +109,6 @@ function branchesOf(folder: string, pattern: string): string[] {
   return orElse(() => readdirSync(folder, { withFileTypes: true }), [])
     .filter((entry) => (entry.isDirectory() || entry.isSymbolicLink()) && form.test(entry.name))
     .map(({ name }) => join(folder, name));
-}
-
-/** For the names that a shell puts in the place of a pattern. */
-export function formOf(pattern: string): RegExp {
-  const form = pattern
-    .replace(/[.+^${}()|\\]/g, '\\$&')
-    .replace(/\*+/g, '.*')
-    .replaceAll('?', '.')
-    .replaceAll('[!', '[^');
-  return orElse(() => new RegExp(`^${form}$`), /^/);
 }
 
 /** Whether the shell may turn an absolute path with "*" or "?" into one that lies in the folder. */

@@ -5,8 +5,8 @@ import { programCallsIn } from '../../../control-core/commands/program-walk.ts';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
 import { textOf } from '../../../shared/values.ts';
 import { namesIn } from '../../core/look-up.ts';
+import { formOf } from '../../core/mask-form.ts';
 import { isThere } from '../../core/safe/index.ts';
-import { formOf } from '../access/word-places.ts';
 import { doorText } from '../control/words/sentences.ts';
 import {
   changesOwnHistory,

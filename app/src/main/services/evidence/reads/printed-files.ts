@@ -1,7 +1,7 @@
 // The files on disk behind a command's output: those of a mask, and those whose text stands in it.
 import type { Dirent } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
-import { orElse } from '../../../core/attempt.ts';
+import { formOf } from '../../../core/mask-form.ts';
 import { entriesOf, fileSnapshot, isUncounted, statOf } from './disk-snapshots.ts';
 import { lineEndOffset } from './read-records.ts';
 
@@ -9,8 +9,6 @@ import { lineEndOffset } from './read-records.ts';
 const MASKED_MAX = 500;
 /** Pieces between the stars of one name. */
 const FIXED_MAX = 4;
-/** No disk holds a longer name. */
-const NAME_MAX = 255;
 const NEAR = { chars: 20_000, words: 200, dirs: 6, named: 200, files: 60 };
 /** Folders that are looked through for the files that a command found itself. */
 const BELOW_MAX = 200;
@@ -50,23 +48,12 @@ const isPlainFile = (entry: Dirent) => entry.isFile() && !entry.name.startsWith(
 
 const isMask = (word: string) => /[*?[]/.test(word);
 
-/** What one part of a mask stands for: `[a-z]*.r?`. Nothing for a plain name. */
-function formOf(part: string): RegExp | undefined {
-  if (!isMask(part) || part.length > NAME_MAX || part.split(/\*+/).length > FIXED_MAX) return undefined;
-  const form = part.replace(/\*+|\?|\[[^\]]+\]|\W/g, (sign) => {
-    if (sign.startsWith('*')) return '.*';
-    if (sign === '?') return '.';
-    return sign.length > 1 ? sign.replace('[!', '[^').replaceAll('\\', '') : `\\${sign}`;
-  });
-  return orElse(() => new RegExp(`^${form}$`, 's'), undefined);
-}
-
 // The files of a mask such as `src/**/[a-z]*.go`, in the order in which the shell expands it.
 export function maskedFiles(base: string, mask: string): string[] {
   let found = [''];
   for (const part of mask.split('/')) {
-    if (found.length > MASKED_MAX) return [];
-    const form = formOf(part);
+    if (found.length > MASKED_MAX || part.split(/\*+/).length > FIXED_MAX) return [];
+    const form = isMask(part) ? formOf(part) : undefined;
     // A folder may be called `[id]`.
     const fits = ({ name }: Dirent) => name === part || (!name.startsWith('.') && form?.test(name));
     const namesIn = (folder: string) =>
