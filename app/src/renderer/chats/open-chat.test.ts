@@ -39,6 +39,7 @@ const EMPTY_PAGE = `<button class="agent-toggle" data-agent="gpt"></button>
   <main class="agents" id="agents"><section class="group"><div class="gbody"></div></section></main>`;
 
 beforeEach(() => {
+  localStorage.clear();
   localStorage.setItem('ui:lang', 'en');
   const answer = async () => ({ ok: false });
   Object.assign(window, {
@@ -462,9 +463,10 @@ test.each([
 );
 
 test.each([
-  ['the chat that was in front is there again, with the keyboard', 'gpt-1', false],
-  ['whoever types at once stays where they are', 'claude-1', true],
-])('after a start that opens several chats, %s', async (_what, front, types) => {
+  ['the chat that was in front is there again, with the keyboard', 'gpt-1', true, false],
+  ['so it is if nothing was under way there', 'gpt-1', false, false],
+  ['whoever types at once stays where they are', 'claude-1', true, true],
+])('after a start that opens several chats, %s', async (_what, front, isCutOff, types) => {
   const startAnew = () => {
     document.body.innerHTML = EMPTY_PAGE;
     for (const windows of [claudeInstances, codexInstances]) windows.clear();
@@ -480,7 +482,8 @@ test.each([
   setActiveTab(groupOf(colOfInstance('gpt-1')), 'gpt-1');
   writeUnsent();
   startAnew();
-  Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats: told, open: [] }) });
+  const chats = told.filter(({ agent }) => isCutOff || agent !== 'gpt');
+  Object.assign(window.sundrel, { outboxReopened: async () => ({ ok: true, chats, open: [] }) });
   const reopened = reopenChats();
   if (types) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
   await reopened;

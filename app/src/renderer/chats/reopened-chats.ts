@@ -20,8 +20,8 @@ import { openChatInWindow } from './window-chat.ts';
  * Where the last end of the workspace cut work off, the person is asked whether it goes on, and whoever is away can
  * write only to a chat that stands open. So these do after the start, and between them those whose studio was open. No
  * list leads to an archived chat: its cut-off work and its studio have only this way back. The first takes the place of
- * an empty new chat in front: behind it the person would think that their work is gone. The one that was in front comes
- * before all others, or the next words would go to another agent.
+ * an empty new chat in front: behind it the person would think that their work is gone. Where any opens, the one that was in
+ * front does, too, and comes before all others, or the next words would go to another agent.
  */
 export async function reopenChats(): Promise<void> {
   const wasInFront = chatInFrontBefore();
@@ -41,7 +41,8 @@ export async function reopenChats(): Promise<void> {
   const cut = chatsCutByRestart();
   const withStudio = studioChatsOfBefore();
   const agents = new Set<string>(queued.map(({ agent }) => agent));
-  if (cut.length + withStudio.length > 0) for (const agent of chatAgents()) agents.add(agent);
+  if (cut.length + withStudio.length > 0 || (wasInFront && queued.length > 0))
+    for (const agent of chatAgents()) agents.add(agent);
   await Promise.all([...agents].map((agent) => chatStoreInit(agent).catch(() => undefined)));
   // A cut-off answer that is saved late makes its chat look fresher than it is.
   const writtenAt = new Map(queued.map((chat) => [chat.chatId, chat.writtenAt]));
@@ -54,7 +55,9 @@ export async function reopenChats(): Promise<void> {
   for (const id of withStudio.toReversed())
     for (const each of latestFirst) if (each.chat.id === id) reopen(each);
   for (const each of latestFirst) if (writtenAt.has(each.chat.id) && !each.chat.archived) reopen(each);
-  const col = wasInFront && winsInGroup(allGroups()[0]).find((each) => chatIdOfWindow(each) === wasInFront);
+  const opened = () => winsInGroup(allGroups()[0]).filter(chatIdOfWindow);
+  if (opened().length > 0) for (const each of latestFirst) if (each.chat.id === wasInFront) reopen(each);
+  const col = opened().find((each) => chatIdOfWindow(each) === wasInFront);
   if (col && !hasActed) bringToFront(col);
 }
 
