@@ -133,6 +133,17 @@ test('a fold calls a file changed only once the change has landed', () => {
   ]);
 });
 
+test('a refused look is told as such until another one goes through', () => {
+  step('read', 'a.ts', 'for f in $(ls); do cat $f; done', '1');
+  close('1', 'DECLINED');
+  step('web', '', 'Searches the web', '2');
+  close('2', 'DECLINED');
+  expect(textOf('.fold-head')).toEqual(['Asked to read a file, asked to search the web']);
+  step('read', 'a.ts', 'cat a.ts', '3');
+  close('3', 'SUCCEEDED');
+  expect(textOf('.fold-head')).toEqual(['Read “a.ts”']);
+});
+
 test('a file that has only got another name is not called changed', () => {
   const move = { movedFrom: '/p/appeals.csv', files: ['/p/old appeals.csv'], toolId: '1' };
   const moving = { actKind: 'edit', actName: 'appeals.csv', label: 'Moves appeals.csv', ...move } as const;

@@ -36,6 +36,10 @@ export function foldPartLabel({ kind, count, name, isMove = false }: FoldPart): 
   return name && NAMED.has(kind) ? t(`feed.fold.${deed}One`, { name }) : t(`feed.fold.${kind}Plain`);
 }
 
+/** What was refused, or still waits for the person. */
+export const askedLabel = (kind: ActKind): string =>
+  t(`feed.fold.${kind === 'image' || kind === 'search' ? 'read' : kind}Asked`);
+
 /** The sentence of a step begins small behind another. A name such as "Figma" or "GitHub: read" stays as it is. */
 const SENTENCE = /^\p{Lu}(?=\p{Ll}+ [^:]*$)/u;
 

@@ -7,7 +7,14 @@ import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
 import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
 import { feedRow, setRowText } from './feed-row.ts';
 import type { FeedTurn, Fold } from './feed-turn.ts';
-import { commandLabel, type FoldPart, foldPartLabel, foldSummaryLabel, moreLabel } from './fold-labels.ts';
+import {
+  askedLabel,
+  commandLabel,
+  type FoldPart,
+  foldPartLabel,
+  foldSummaryLabel,
+  moreLabel,
+} from './fold-labels.ts';
 import { setLiveAction } from './live-phase.ts';
 import {
   closeStep,
@@ -140,6 +147,7 @@ function makeFold(kind: ActKind): Fold {
 
 const rowsOf = (fold: Fold): StepRow[] => [...fold._body.querySelectorAll<StepRow>(':scope > .step')];
 const kindOf = (row: StepRow) => actKindOf(row.dataset.act);
+const isLook = (row: StepRow) => foldKeyOf(kindOf(row)) === 'look';
 
 function repaintFold(fold: Fold): void {
   const kinds = new Map<ActKind, StepRow[]>();
@@ -147,12 +155,12 @@ function repaintFold(fold: Fold): void {
   const rows = rowsOf(fold);
   const done = new Set(rows.filter((row) => !wasOnlyAsked(row)).map((row) => row._base));
   for (const row of rows) {
-    // What came through at a later try is told once.
-    if (wasOnlyAsked(row) && done.has(row._base)) continue;
+    // What came through at a later try is told once, and a refused look not at all beside others.
+    if (wasOnlyAsked(row) && (done.has(row._base) || (isLook(row) && done.size > 0))) continue;
     // A command may run for minutes: until it ends, its own name tells more.
     const isCommand = kindOf(row) === 'cmd';
     const running = isOpen(row) && isCommand && row._base && commandLabel(row._base, !kinds.has('cmd'));
-    if (wasOnlyAsked(row)) asked.add(running || t(`feed.fold.${kindOf(row)}Asked`));
+    if (wasOnlyAsked(row)) asked.add(running || askedLabel(kindOf(row)));
     else kinds.set(kindOf(row), [...(kinds.get(kindOf(row)) ?? []), row]);
   }
   const parts = [...kinds].map(([kind, rows]) => foldPartLabel(partOf(kind, rows, fold._place ?? '')));
@@ -164,6 +172,7 @@ function wasOnlyAsked(row: StepRow): boolean {
   const outcomes = [...(row._outcomes?.values() ?? [])];
   if (!row._await || outcomes.includes('SUCCEEDED')) return false;
   if (kindOf(row) === 'cmd') return !(row._ran && outcomes.includes('FAILED'));
+  if (isLook(row)) return outcomes.length > 0 && outcomes.every((outcome) => outcome === 'DECLINED');
   return changesFiles(kindOf(row)) || kindOf(row) === 'folder';
 }
 

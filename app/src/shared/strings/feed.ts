@@ -77,6 +77,16 @@ export const feedStrings: Strings = {
     en: 'asked to run a command',
     hy: 'հարցվել է հրամանի գործարկում',
   },
+  'feed.fold.readAsked': {
+    ru: 'запрошено чтение файла',
+    en: 'asked to read a file',
+    hy: 'հարցվել է ֆայլի ընթերցում',
+  },
+  'feed.fold.webAsked': {
+    ru: 'запрошен поиск в сети',
+    en: 'asked to search the web',
+    hy: 'հարցվել է որոնում ցանցում',
+  },
   'feed.fold.write': { ru: 'создано {n} {word}', en: 'created {n} {word}', hy: 'ստեղծվել է {n} {word}' },
   'feed.fold.writeOne': { ru: 'создан «{name}»', en: 'created “{name}”', hy: 'ստեղծվել է «{name}»' },
   'feed.fold.writePlain': { ru: 'создан файл', en: 'created a file', hy: 'ստեղծվել է ֆայլ' },
