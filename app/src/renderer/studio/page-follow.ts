@@ -1,14 +1,12 @@
-// While somebody types in a page, it also shows what another program changes there. Only what they have typed, and the words
-// that hold the cursor, wait until they leave the page: so nothing moves under their hands, and Ctrl+Z finds its letters.
+// While somebody types in a page, it also shows what another program changes there. Only in the words that hold the cursor it
+// waits until they are left, so that nothing moves under the person's hands and Ctrl+Z finds its letters.
 import { changedPieces } from '../../shared/changed-pieces.ts';
 import { pageText, parsePage } from './page-parts.ts';
-import { editedFrame, forgetLink, pairTwins, type Twin } from './page-twin.ts';
+import { editedFrame, forgetLink, pairTwins, shownAs, type Twin } from './page-twin.ts';
 
 const isText = (node?: Node): node is Text => node?.nodeType === Node.TEXT_NODE;
 const isElement = (node?: Node): node is Element => node?.nodeType === Node.ELEMENT_NODE;
 const within = (node: Node): Node[] => [node, ...[...node.childNodes].flatMap(within)];
-const byFileNode = (twins: ReadonlyMap<Node, Twin>) =>
-  new Map([...twins].map(([shown, { node }]) => [node, shown as ChildNode]));
 
 /** Typing leaves several texts side by side, which are one in the file. */
 function unitsOf(parent: Node): ChildNode[][] {
@@ -30,24 +28,6 @@ function copyAttributes(from: Element, to: Element): void {
   for (const attribute of from.attributes) to.setAttributeNode(attribute.cloneNode() as Attr);
 }
 
-/** What holds the cursor, or something that was typed. */
-function heldIn(frame: Document, twins: ReadonlyMap<Node, Twin>): ReadonlySet<Node> {
-  const held = new Set<Node>();
-  const hold = (node: Node | null | undefined): void => {
-    if (!node || held.has(node)) return;
-    held.add(node);
-    hold(node.parentNode);
-  };
-  const selection = frame.getSelection();
-  hold(selection?.anchorNode);
-  hold(selection?.focusNode);
-  for (const node of within(frame.body)) {
-    const twin = twins.get(node);
-    if (!twin || twin.shown !== node.nodeValue) hold(node);
-  }
-  return held;
-}
-
 /**
  * Brings the frame, and the file's tree that it was made from, to the text that stands in the file now. Tells whether the
  * frame shows all of it.
@@ -55,11 +35,15 @@ function heldIn(frame: Document, twins: ReadonlyMap<Node, Twin>): ReadonlySet<No
 export function followPage(frame: Document, file: Document, twins: Map<Node, Twin>, text: string): boolean {
   const next = parsePage(text);
   const wanted = pageText(next);
-  const drawn = parsePage(editedFrame(next, '').srcdoc);
-  const coming = pairTwins(drawn, next);
+  const page = parsePage(editedFrame(next, '').srcdoc);
+  const coming = pairTwins(page, next);
   if (!coming) return false;
-  const held = heldIn(frame, twins);
-  const [shownOf, drawnOf] = [byFileNode(twins), byFileNode(coming)];
+  const {
+    anchorNode = null,
+    anchorOffset = 0,
+    focusNode = null,
+    focusOffset = 0,
+  } = frame.getSelection() ?? {};
 
   /** Nodes that give way to others, or the node before which others come in. */
   interface Step {
@@ -69,30 +53,52 @@ export function followPage(frame: Document, file: Document, twins: Map<Node, Twi
   }
 
   const mayGo = ({ go, end }: Step) =>
-    go.every((node) => shownOf.has(node) && !held.has(shownOf.get(node) as Node)) &&
-    (!end || shownOf.has(end));
+    (!end || shownAs.has(end)) &&
+    go.every((node) => {
+      const shown = shownAs.get(node);
+      return shown && !shown.contains(anchorNode) && !shown.contains(focusNode);
+    });
 
   function take(parent: Element, { go, come, end }: Step): void {
-    const place = go[0] ?? end ?? null;
+    const place = go[0] ?? end;
     for (const node of come) {
-      const shown = drawnOf.get(node) as ChildNode;
+      const shown = shownAs.get(node) as ChildNode;
       for (const each of within(shown)) twins.set(each, coming?.get(each) as Twin);
-      shownOf.get(parent)?.insertBefore(shown, (place && shownOf.get(place)) ?? null);
-      parent.insertBefore(node, place);
+      if (place) shownAs.get(place)?.before(shown);
+      else shownAs.get(parent)?.appendChild(shown);
+      parent.insertBefore(node, place ?? null);
     }
     for (const node of go) {
-      const shown = shownOf.get(node) as ChildNode;
+      const shown = shownAs.get(node) as ChildNode;
       for (const each of within(shown)) twins.delete(each);
       shown.remove();
       node.remove();
     }
   }
 
+  /** Changes only the words that differ, so that the cursor stays where it is; false when it stands among them. */
+  function changeWords(text: Text, other: Text): boolean {
+    const shown = shownAs.get(text);
+    if (!isText(shown) || twins.get(shown)?.shown !== shown.data) return false;
+    const shorter = Math.min(text.length, other.length);
+    let start = 0;
+    while (start < shorter && text.data[start] === other.data[start]) start += 1;
+    let same = 0;
+    while (same < shorter - start && text.data.at(-1 - same) === other.data.at(-1 - same)) same += 1;
+    const end = text.length - same;
+    const isAmong = (node: Node | null, at: number) => node === shown && at > start && at < end;
+    if (isAmong(anchorNode, anchorOffset) || isAmong(focusNode, focusOffset)) return false;
+    shown.replaceData(start, end - start, other.data.slice(start, other.length - same));
+    text.data = other.data;
+    twins.set(shown, { node: text, shown: shown.data });
+    return true;
+  }
+
   function change(element: Element, other: Element): void {
     forgetLink(element);
-    const [wantedAs, shownAs] = [drawnOf.get(other), shownOf.get(element)];
-    if (isElement(wantedAs) && isElement(shownAs) && !element.cloneNode().isEqualNode(other.cloneNode())) {
-      copyAttributes(wantedAs, shownAs);
+    const [drawn, shown] = [shownAs.get(other), shownAs.get(element)];
+    if (isElement(drawn) && isElement(shown) && !element.cloneNode().isEqualNode(other.cloneNode())) {
+      copyAttributes(drawn, shown);
       copyAttributes(other, element);
     }
     const [units, others] = [unitsOf(element), unitsOf(other)];
@@ -108,8 +114,9 @@ export function followPage(frame: Document, file: Document, twins: Map<Node, Twi
         for (const [n, unit] of old.entries()) {
           const [one, two] = [unit[0], fresh[n]?.[0]];
           const isSame = isElement(one) && isElement(two) && one.localName === two.localName;
-          if (isSame && isElement(shownOf.get(one))) change(one, two);
-          else steps.push({ go: unit, come: fresh[n] ?? [] });
+          if (isSame && isElement(shownAs.get(one))) change(one, two);
+          else if (!isText(one) || !isText(two) || unit.length > 1 || !changeWords(one, two))
+            steps.push({ go: unit, come: fresh[n] ?? [] });
         }
     }
     // One without the others could show a line twice.
@@ -122,7 +129,7 @@ export function followPage(frame: Document, file: Document, twins: Map<Node, Twi
     // Behind the page's own styles stand those of the window.
     const { length } = parsePage(editedFrame(file, '').srcdoc).head.childNodes;
     const old = [...frame.head.childNodes].slice(0, length);
-    frame.head.prepend(...drawn.head.childNodes);
+    frame.head.prepend(...page.head.childNodes);
     for (const node of old) node.remove();
     file.head.replaceWith(next.head);
   }

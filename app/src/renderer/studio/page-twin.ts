@@ -49,12 +49,16 @@ export interface Twin {
 
 export type Twins = ReadonlyMap<Node, Twin>;
 
+/** The frame's nodes by those of its file, typed ones, too. */
+export const shownAs = new WeakMap<Node, ChildNode>();
+
 /** By the frame's nodes. Nothing when the two trees differ after all. */
 export function pairTwins(frame: Document, file: Document): Map<Node, Twin> | undefined {
   const twins = new Map<Node, Twin>();
   function pair(shown: Node, node: Node | undefined): boolean {
     if (!node) return false;
     twins.set(shown, { node, shown: shown.nodeValue });
+    shownAs.set(node, shown as ChildNode);
     if (!isElement(shown)) return isText(shown) === isText(node);
     return (
       [node.nodeName.toLowerCase(), FORM].includes(shown.nodeName.toLowerCase()) &&
@@ -131,7 +135,10 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     const twin = twins.get(shown);
     if (!isElement(shown)) {
       if (twin?.shown === shown.nodeValue) return [twin.node];
-      return isText(shown) ? [file.createTextNode(typedText(shown.nodeValue ?? '', twin?.shown ?? ''))] : [];
+      if (!isText(shown)) return [];
+      const text = file.createTextNode(typedText(shown.nodeValue ?? '', twin?.shown ?? ''));
+      shownAs.set(text, shown as Text);
+      return [text];
     }
     const [only, ...more] = shown.childNodes;
     if (only && isText(only) && more.length === 0 && only.nodeValue?.trim() === NO_WORDS) return [];
@@ -139,6 +146,7 @@ export function takeTyping(frame: Document, file: Document, twins: Twins): strin
     const children = [...shown.childNodes].flatMap(take);
     if (!twin && (shown.localName === FORM || isBare(shown))) return children;
     const element = (twin?.node ?? file.importNode(shown, false)) as Element;
+    shownAs.set(element, shown);
     // A new line copies the attributes of the old one, the window's own marks too.
     if (!twin) {
       for (const name of element.getAttributeNames())
