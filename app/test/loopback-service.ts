@@ -16,7 +16,14 @@ export async function serve(
   answer: (request: IncomingMessage, response: ServerResponse, body: string) => unknown,
 ): Promise<LoopbackService> {
   const server = createServer(async (request, response) => {
-    await answer(request, response, await text(request));
+    try {
+      await answer(request, response, await text(request));
+    } catch (error) {
+      // The program that asked would wait for ever, and the test with it.
+      if (response.headersSent) response.destroy();
+      else response.writeHead(500).end(String(error));
+      throw error;
+    }
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {

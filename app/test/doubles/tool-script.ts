@@ -1,3 +1,5 @@
+import { orElse } from '../../src/main/core/attempt.ts';
+
 export interface ScriptedCall {
   readonly name: string;
   readonly input: unknown;
@@ -12,9 +14,12 @@ export interface ScriptedCall {
   readonly thenSay?: string;
 }
 
-/** The calls of the last mark `@@tools [...]`, which a double makes one after the other within a turn. */
+/**
+ * The calls of the last mark `@@tools [...]`, which a double makes one after the other within a turn. After a restart a long
+ * message of an earlier turn comes cut short, and its mark is no script of this one.
+ */
 export const scriptOf = (text: string): ScriptedCall[] =>
-  JSON.parse([...text.matchAll(/@@tools (\[[^\n]*)/g)].at(-1)?.[1] ?? '[]');
+  orElse(() => JSON.parse([...text.matchAll(/@@tools (\[[^\n]*)/g)].at(-1)?.[1] ?? '[]'), []);
 
 /** The call that follows `results`. A text `{{name}}` in it is the first member of that name in the latest result with one. */
 export function nextCallOf(text: string, results: readonly unknown[]): ScriptedCall | undefined {
