@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
-import { isByOrder } from './own-output.ts';
+import { expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { noteLeft } from './agents-left.ts';
+import { isByOrder, replacesPicture } from './own-output.ts';
 
 const LETTERS = ['/shop/out/bill-H012.docx', '/shop/out/bill-H171.docx', '/shop/out/bill-H200.docx'];
 
@@ -18,3 +20,13 @@ test.each([
     );
   },
 );
+
+test('after a restart a chart of an agent is drawn anew without a question, unless somebody else has changed it', () => {
+  vi.stubEnv('VARNOLT_USER_DATA', tempFolder());
+  const path = '/shop/chart.png';
+  noteLeft(path, 'as the agent drew it', { isMade: true });
+  const change = { path, operation: 'edit_file', content: '', outputKind: 'PLAIN' } as const;
+  const made = { at: '', hash: 'new', size: 9 };
+  const asks = (beforeRevision: string) => replacesPicture('claude-1', { ...change, made, beforeRevision });
+  expect(['as the agent drew it', 'as somebody cut it'].map(asks)).toEqual([false, true]);
+});

@@ -43,6 +43,10 @@ export function isAddition(change: CopyChange): boolean {
   return operation === 'create_directory' || !isProgram(path) || (made !== undefined && (mode & 0o111) === 0);
 }
 
+/** After a restart nobody knows any more which window has drawn a picture, only that an agent has. */
+const isDrawnEarlier = ({ path, beforeRevision, made }: CopyChange): boolean =>
+  !made?.lines && !lastChange(path, beforeRevision) && leftAs(path, beforeRevision) === 'OUTPUT';
+
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (instanceId: string, change: CopyChange): boolean => {
   const { path, operation, beforeRevision, made } = change;
@@ -51,7 +55,7 @@ export const replacesPicture = (instanceId: string, change: CopyChange): boolean
     !isBuild(change) &&
     !isKept(change) &&
     operation === 'edit_file' &&
-    (isTheirs(change) || !isOwnOutput(instanceId, path, beforeRevision))
+    (isTheirs(change) || !(isOwnOutput(instanceId, path, beforeRevision) || isDrawnEarlier(change)))
   );
 };
 
