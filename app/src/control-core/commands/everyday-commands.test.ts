@@ -186,6 +186,7 @@ git diff "$(git merge-base HEAD HEAD~0)" -- src
 grep -q one notes.txt; echo $?
 if grep -q one notes.txt; then cat notes.txt; else ls; fi
 git ls-files | while read -r f; do wc -l "$f"; done
+git ls-files | while IFS= read -r f; do head -n 3 "$f"; done
 for f in *.txt; do echo "$(wc -l < "$f") $f"; done
 base=$(git rev-parse HEAD); echo "on $base"
 cat "$(find . -name 'notes*' | head -1)"

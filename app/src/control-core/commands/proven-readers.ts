@@ -51,7 +51,9 @@ export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 /** Whether one sub-command, given as the words its program is handed, can only look. */
 export function subCommandReads(given: readonly string[], depth = 0, fromInput = false): boolean {
   const start = given.findIndex((word) => !KEYWORDS.includes(word) && !LOCALE.test(word));
-  const words = withoutPlace(start < 0 ? [] : given.slice(start));
+  // It reads the line with its blanks: `while IFS= read -r name`.
+  const isWhole = given[start] === 'IFS=' && given[start + 1] === 'read';
+  const words = withoutPlace(start < 0 ? [] : given.slice(isWhole ? start + 1 : start));
   const [first, second] = words;
   if (first === undefined || words.every((word) => OWN_VALUE.test(word))) return true;
   if (first === 'read') return words.slice(1).every((word) => /^(?:-r|(?!\w*path$)[a-z_]\w*)$/.test(word));

@@ -66,6 +66,7 @@ printf '\056./letters/ann.txt' | xargs cat
 ls | sed 's/.*/x/' | xargs cat
 ls -a | xargs -I % cat %/letters/ann.txt
 cat a.md | while read f; do nl "$f"; done
+cat a.md | while IFS= read -r f; do nl "$f"; done
 nl $(cat a.md)
 nl "$(head -1 a.md)"
 nl $(echo ../letters/ann.txt)
@@ -145,6 +146,7 @@ cd lib && git log -3 --format=%h | xargs git show --stat
 cd lib && git show --name-only --format= HEAD | xargs wc -l
 cd lib && for f in $(git ls-files '*.ts'); do wc -l $f; done
 cd lib; find . -name '*.md' | while read -r f; do wc -l "$f"; done
+cd lib; find . -name '*.md' | while IFS= read -r f; do wc -l "$f"; done
 for d in src lib; do ls $d/deep; done
 cat {src,lib}/{a,b}/*.ts
 cat src/b.{ts,js} && ls ./{a.md,src}
