@@ -1,5 +1,11 @@
-// What the agent of a chat has seen of lists and documents, also in earlier answers: it goes by the rows that it remembers.
+// What the agent of a chat has seen of lists and documents, also in earlier answers and before a restart: it goes by the rows that
+// it remembers.
+import { join } from 'node:path';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
+import { redactSecrets } from '../../core/safe/index.ts';
+import { userDataDir } from '../../core/user-data.ts';
+import { recordFile } from '../files/index.ts';
 
 export interface Looks {
   /** Its commands, and when each took its copy of the project. */
@@ -12,15 +18,44 @@ export interface Looks {
 
 const CHATS_MAX = 50;
 const LINES_MAX = 200;
-const chats = new Map<string, Looks>();
+/** On the disk, which is written after each command. */
+const STORED = { chats: 16, lines: 30, chars: 2000, files: 100 };
+
+const file = recordFile(() => join(userDataDir(), 'chat-looks.json'), { damaged: 'replace', mode: 0o600 });
+let chats: Map<string, Looks> | undefined;
 
 export const noLooks = (): Looks => ({ lines: [], left: new Map(), told: new Set() });
 
+interface StoredLooks extends Pick<Looks, 'lines'> {
+  readonly left: [string, { revision: string; at: number }][];
+}
+
+function stored(): Map<string, Looks> {
+  const known = Object.entries(file.read()) as [string, StoredLooks][];
+  return new Map(
+    known.map(([chat, { lines, left }]) => [chat, { ...noLooks(), lines, left: new Map(left) }]),
+  );
+}
+const known = (): Map<string, Looks> => (chats ??= orElse(stored, new Map()));
+
+function save(): void {
+  const last = [...known()].slice(-STORED.chats).map(([chat, { lines, left }]) => [
+    chat,
+    {
+      lines: lines
+        .slice(-STORED.lines)
+        .map(({ line, at }) => ({ line: redactSecrets(line).slice(0, STORED.chars), at })),
+      left: [...left].slice(-STORED.files),
+    },
+  ]);
+  attempt('[actions] looks are not noted', () => file.write(Object.fromEntries(last)));
+}
+
 export function looksIn(chat: string): Looks {
-  const looks = chats.get(chat) ?? noLooks();
-  chats.delete(chat);
-  chats.set(chat, looks);
-  dropOldest(chats, CHATS_MAX);
+  const looks = known().get(chat) ?? noLooks();
+  known().delete(chat);
+  known().set(chat, looks);
+  dropOldest(known(), CHATS_MAX);
   return looks;
 }
 
@@ -35,4 +70,5 @@ export function noteLook(
   if (lines.length > LINES_MAX) lines.shift();
   for (const [path, revision] of written)
     if (left.get(path)?.revision !== revision) left.set(path, { revision, at: Date.now() });
+  save();
 }
