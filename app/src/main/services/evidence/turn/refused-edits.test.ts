@@ -95,6 +95,7 @@ test.each<[string, string, Change, Change[], boolean]>([
   const edits = createRefusedEdits();
   edits.note({ path: '/p/a.html', old, text }, () => file);
   file = changed(file, later);
+  for (const [was, now] of later) edits.noteMade({ path: '/p/a.html', old: was, text: now });
   expect(edits.left().length > 0).toBe(isMissing);
 });
 
@@ -108,6 +109,22 @@ test('an edit of a file that had grown too long is made by a new file, and not b
   edits.noteMade({ path: '/p/c.ts', text: THREE }, true);
   expect(edits.left()).toHaveLength(1);
   edits.noteMade({ path: '/p/d.ts', text: `// Doubles.\n${TWO}` }, true);
+  expect(edits.left()).toEqual([]);
+});
+
+test('a section that an agent moves is taken out by the edit that copies its old place rightly', () => {
+  const dates = '<table><tr><td>1871</td><td>The mill burns down</td></tr></table>\n';
+  const saved = dates.replace('<tr>', '<tbody><tr>').replace('</tr>', '</tr></tbody>');
+  let file = `<h1>Mill</h1>\n${saved}<p>Come and see.</p>\n`;
+  const edits = createRefusedEdits();
+  const make = (old: string, text: string) => {
+    file = file.replace(old, text);
+    edits.noteMade({ path: '/p/a.html', old, text });
+  };
+  edits.note({ path: '/p/a.html', old: dates, text: '' }, () => file);
+  make('see.</p>\n', `see.</p>\n${dates}`);
+  expect(edits.left()).toHaveLength(1);
+  make(saved, '');
   expect(edits.left()).toEqual([]);
 });
 

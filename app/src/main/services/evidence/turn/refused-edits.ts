@@ -14,6 +14,11 @@ export interface RefusedEdit extends Edit {
   /** The words that it would have brought, and those that it would have taken away. */
   readonly come: readonly string[];
   readonly gone: readonly string[];
+  /** Of these the ones that tell: `export` and `function` come with any other function, too, and a wrong copy takes nothing away. */
+  readonly brought: readonly string[];
+  readonly taken: readonly string[];
+  /** Some of the words that it would have brought stand nowhere in the file. */
+  readonly hasNews: boolean;
   /** Nothing like the text that it was to change stands in the file. */
   readonly isStrange: boolean;
   /** The agent has looked into the file since. */
@@ -35,9 +40,10 @@ const MOST_SEARCHED = 200;
 
 const inRow = (words: readonly string[]) => ` ${words.join(' ')} `;
 const timesIn = (text: string, piece: string) => text.split(piece).length - 1;
-const without = (words: readonly string[], others: readonly string[]) => [
-  ...new Set(words.filter((word) => !others.includes(word))),
-];
+function without(words: readonly string[], others: readonly string[]): string[] {
+  const known = new Set(others);
+  return [...new Set(words)].filter((word) => !known.has(word));
+}
 const isMost = (some: readonly string[], all: readonly string[]) => some.length * 2 > all.length;
 
 function countsOf(words: readonly string[]): ReadonlyMap<string, number> {
@@ -86,7 +92,8 @@ function isMissing(edit: RefusedEdit): boolean {
   return isLeft;
 }
 
-function isMissingIn(now: string, { old, text, come, gone, place, before }: RefusedEdit): boolean {
+function isMissingIn(now: string, edit: RefusedEdit): boolean {
+  const { old, text, come, gone, brought, taken, place, before } = edit;
   // Of signs alone, such as a comma, no word tells.
   if (come.length + gone.length === 0) return now.includes(old) && !now.includes(text);
   const words = stemsOf(now);
@@ -99,11 +106,6 @@ function isMissingIn(now: string, { old, text, come, gone, place, before }: Refu
   if (place && gone.length > 0) return true;
   const [countsBefore, counts] = [countsOf(before), countsOf(words)];
   const grewBy = (word: string) => (counts.get(word) ?? 0) - (countsBefore.get(word) ?? 0);
-  // `export` and `function` come with any other function, too.
-  const fresh = come.filter((word) => !countsBefore.has(word));
-  const brought = fresh.length > 0 ? fresh : come;
-  // What was copied wrongly never stood there.
-  const taken = gone.filter((word) => countsBefore.has(word));
   const made = [...brought.filter((word) => grewBy(word) > 0), ...taken.filter((word) => grewBy(word) < 0)];
   return brought.length + taken.length > 0 && !isMost(made, [...brought, ...taken]);
 }
@@ -133,7 +135,12 @@ export function createRefusedEdits() {
       if (!isUnwanted) files.add(edit.path);
       const [old, text, before] = [stemsOf(edit.old), stemsOf(edit.text), stemsOf(held)];
       const file = inRow(before);
-      const words = { come: without(text, old), gone: without(old, text) };
+      const [come, gone, known] = [without(text, old), without(old, text), new Set(before)];
+      const fresh = come.filter((word) => !known.has(word));
+      const words = {
+        ...{ come, gone, hasNews: fresh.length > 0 },
+        ...{ brought: fresh.length > 0 ? fresh : come, taken: gone.filter((word) => known.has(word)) },
+      };
       const isStrange = !isMost(longestRow(old.slice(0, MOST_SEARCHED), file), old);
       const place = placeOf(old, text, file);
       missing = [...missing, { ...edit, ...words, place, isStrange, before, read, isUnwanted }];
@@ -143,17 +150,21 @@ export function createRefusedEdits() {
       for (const edit of missing) edit.isLookedUp ||= args.includes(basename(edit.path));
     },
     /**
-     * Another edit has worked. Whoever has read the file again and then changes it has thought better of the refused one. And
-     * what didn't fit there at all, or made a file too long, has its place elsewhere.
+     * Another edit has worked. It may be the refused one, whose place was copied wrongly. Whoever has read the file again and then changes
+     * it has thought better of that. And what didn't fit there at all, or made a file too long, has its place elsewhere.
      */
-    noteMade({ path, text }: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
-      const words = new Set(stemsOf(text));
+    noteMade({ path, old = '', text }: Pick<Edit, 'path' | 'text'> & Partial<Edit>, isNewFile = false): void {
+      const [was, now] = [stemsOf(old), stemsOf(text)];
+      const [come, gone] = [new Set(without(now, was)), new Set(without(was, now))];
       keep((edit) => {
-        if (edit.path === path) return !edit.isLookedUp;
-        const known = new Set(edit.before);
-        const fresh = edit.come.filter((word) => !known.has(word));
-        const brought = fresh.filter((word) => words.has(word));
-        return !(isNewFile || edit.isStrange) || !isMost(brought, fresh);
+        const { place, brought, taken } = edit;
+        const again = [
+          ...brought.filter((word) => come.has(word)),
+          ...taken.filter((word) => gone.has(word)),
+        ];
+        if (edit.path === path)
+          return !edit.isLookedUp && (place !== '' || !isMost(again, [...brought, ...taken]));
+        return !(isNewFile || edit.isStrange) || !edit.hasNews || !isMost(again, brought);
       });
     },
     left: () => keep(isMissing),

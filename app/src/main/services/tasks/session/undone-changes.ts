@@ -34,7 +34,7 @@ export function undoneChanges(refused: RefusedEdits) {
   const brought = new Set<string>();
   const triedByCommand: { path: string; stamp: string; byCommand: ByCommand }[] = [];
 
-  function noteMade(change: { readonly path: string; readonly text: string }, isNewFile = false): void {
+  function noteMade(change: Parameters<RefusedEdits['noteMade']>[0], isNewFile = false): void {
     for (const word of stemsOf(change.text)) brought.add(word);
     refused.noteMade(change, isNewFile);
   }
