@@ -31,7 +31,8 @@ const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
 /** What `subprocess` runs may be a script that writes files of its own. */
 export const looksForFiles = (line: string): boolean =>
-  (LOOKS_FOR_FILES.test(line) && !/subprocess|child_process/.test(line)) || /\w\*|\*\./.test(line);
+  (LOOKS_FOR_FILES.test(line) && !/subprocess|child_process/.test(line)) ||
+  /\w\*|\*\.|\$\{?\w+\}?"?\.\w/.test(line);
 /** `node -p "require('./dist/cart.js').total()"` runs that file. */
 const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
 /** Nor is a file written by `open('list.csv').read()`, `pd.read_csv('list.csv')` or `readFileSync('list.csv')`. */

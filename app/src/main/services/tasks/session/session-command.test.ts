@@ -309,7 +309,8 @@ test('where an order has changed all letters the card for them marks the one in 
   const order = 'for n in $(seq 31); do cat ordered > $n.docx; done; cat 7.ordered > 7.docx';
   expect(await run(order)).toMatchObject({ ok: true });
   await save('next', 'Python', 'Regards', 'Ada');
-  expect(await run('sh make.sh')).toMatchObject({ ok: true });
+  const again = await run('sh make.sh');
+  expect(recordOf(again.value).handWork).toHaveLength(31);
   const files = person.cards.at(-1)?.detail.split('\n') ?? [];
   const yours = files.filter((file) => file.includes(t('main.perm.isYours')));
   expect([files.length, files[0], yours]).toEqual([31, yours[0], [expect.stringContaining('7.docx')]]);
