@@ -187,6 +187,7 @@ grep -q one notes.txt; echo $?
 if grep -q one notes.txt; then cat notes.txt; else ls; fi
 git ls-files | while read -r f; do wc -l "$f"; done
 git ls-files | while IFS= read -r f; do head -n 3 "$f"; done
+for f in $(git ls-files); do sed -n -e '1,3p' -- "$f"; done
 for f in *.txt; do echo "$(wc -l < "$f") $f"; done
 base=$(git rev-parse HEAD); echo "on $base"
 cat "$(find . -name 'notes*' | head -1)"
@@ -252,6 +253,8 @@ $(echo touch) x
 env $(echo touch x)
 cat "$(cat notes.txt > out)"
 for f in $(echo -oout); do sort notes.txt $f; done
+for f in $(echo -e1wout notes.txt); do sed -n 1p notes.txt $f; done
+for f in $(echo wout); do sed -n -e $f -- notes.txt; done
 git branch --sort=refname side
 f=touch; $f x
 f='-oout'; sort notes.txt $f

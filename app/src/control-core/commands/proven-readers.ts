@@ -6,7 +6,7 @@ import { readsThisMachine } from './local-requests.ts';
 import { PACKAGE_QUESTIONS } from './package-questions.ts';
 import { psShowsEnvironments } from './ps-words.ts';
 import { awkReads, jqReads, sqliteReads, streamEditorReads } from './script-readers.ts';
-import { ANY_WORDS } from './substitutions.ts';
+import { ANY_WORDS, isPrinted } from './substitutions.ts';
 
 interface Runner {
   plain: string[];
@@ -66,6 +66,11 @@ export function subCommandReads(given: readonly string[], depth = 0, fromInput =
     const named = depth < MAX_RUNNER_DEPTH && !fromInput ? namedProgramWords(words, runner) : null;
     return named !== null && subCommandReads(named, depth + 1, runner.inputArguments);
   }
+  const flagsEnd = words.indexOf('--');
+  const isLaterPrinted = flagsEnd > 0 && !fromInput && words.findIndex(isPrinted) > flagsEnd;
+  // Behind "--" no name is a flag: `sed -n -e 1,80p -- "$f"`.
+  if (lists.streamEditors.includes(program) && isLaterPrinted)
+    return streamEditorReads(words.slice(0, flagsEnd));
   // Such words could carry a writing flag, an output file or a script.
   const isFormatted = program === 'printf' && !/^-|\uE000/.test(second ?? '');
   if (fromInput || (!isFormatted && words.some((word) => word.includes(ANY_WORDS))))

@@ -148,5 +148,7 @@ test.each([
 
 test('of a held line the one command is named that holds it up, and no lines of a script', () => {
   expect(heldPartWord('ls; rm a')).toContain('That is for `rm a`:');
+  const loop = 'for f in $(rg -l fee src); do sed -n PIECE"$f"; done';
+  expect(heldPartWord(loop.replace('PIECE', "'1,80p' "))).toContain(loop.replace('PIECE', "-e '1,80p' -- "));
   expect(heldPartWord("python3 - <<'P'\nimport csv\nprint(1)\nP")).toBe('');
 });

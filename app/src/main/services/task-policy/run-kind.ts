@@ -113,8 +113,14 @@ export const lineRunsFirst = (text: unknown): boolean =>
 export const lineBeginsWithRun = (text: unknown): boolean =>
   sawProject(text, (parts) => parts.findIndex(isRun));
 
-/** Names the commands for which a line was held, where the others in it could have run. */
+/** A name that only the run tells could be a flag by which sed writes: `sed -n 1,80p "$f"`. */
+const PRINTS_NAMED = /\bsed -n (?:-e )?('[^']*'|"[^"$]*"|[\d,]+p) (?="?\$)/g;
+
+/** Names the commands for which a line was held, where the others in it could have run, or how it could run as a whole. */
 export function heldPartWord(line: string, isHeld = (command: string) => !onlyLooks(command)): string {
+  const named = line.replace(PRINTS_NAMED, 'sed -n -e $1 -- ');
+  if (named !== line && !isHeld(named))
+    return ` Simpler: it runs here as \`${named}\`, since no name behind "--" is a flag.`;
   const commands = line.split(/[;\n]|&&|\|\|/).filter((command) => command.trim());
   // A loop is one command, and so is a script in quotes or behind `<<`.
   if (/\b(?:do|then)\b|<</.test(line) || commands.some((command) => !splitLine(command))) return '';
