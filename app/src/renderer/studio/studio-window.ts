@@ -215,9 +215,9 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   if (removed !== undefined) studioRemember(studio, path, removed);
   const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
   if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text };
-  if (waiting) {
+  if (waiting) keepWaiting(path);
+  if (waiting && waiting.text !== content) {
     // Another program has changed it meanwhile, so only undo brings the words back.
-    keepWaiting(path);
     studioRemember(studio, path, waiting.text);
     adviseUndo(studio);
   }

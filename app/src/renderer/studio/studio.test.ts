@@ -557,6 +557,25 @@ test('words that a full disk does not take stay in their document, and are writt
   expect(textsOf('.toast')).toEqual([]);
 });
 
+test('what is typed while the words that waited reach the disk goes on from them', async () => {
+  const { studio, file, read, col } = await openPlan('old');
+  const { writeFile } = window.sundrel;
+  Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });
+  await studioSave(studio, file, 'new', true);
+  planStages().forEach(closePlanWindow);
+  let isOpen = () => {};
+  const opened = new Promise<void>((resolve) => (isOpen = resolve));
+  Object.assign(window.sundrel, {
+    writeFile: (...args: Parameters<typeof writeFile>) => opened.then(() => writeFile(...args)),
+  });
+  startWaitingTexts();
+  const next = (await openStudio(col, file.path)) as StudioState;
+  isOpen();
+  await expect.poll(() => read('plan.md')).toBe('new');
+  await studioSave(next, next.file as StudioFile, 'newer', true);
+  expect([read('plan.md'), textsOf('.toast')]).toEqual(['newer', []]);
+});
+
 test('what waited while another program changed the document comes back by undo', async () => {
   const { studio, file, read, write, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
