@@ -188,6 +188,9 @@ if grep -q one notes.txt; then cat notes.txt; else ls; fi
 git ls-files | while read -r f; do wc -l "$f"; done
 git ls-files | while IFS= read -r f; do head -n 3 "$f"; done
 for f in $(git ls-files); do sed -n -e '1,3p' -- "$f"; done
+diff <(sort notes.txt) <(cat src/a.js | sort)
+comm -13 <(sort notes.txt) <(sort src/a.js) | head -n 3
+while IFS= read -r f; do wc -l "$f"; done < <(git ls-files)
 for f in *.txt; do echo "$(wc -l < "$f") $f"; done
 base=$(git rev-parse HEAD); echo "on $base"
 cat "$(find . -name 'notes*' | head -1)"
@@ -252,6 +255,11 @@ sort notes.txt $(echo -o out)
 $(echo touch) x
 env $(echo touch x)
 cat "$(cat notes.txt > out)"
+cat <(touch x; sleep 0.1)
+uniq notes.txt <(cat) > out
+bash <(echo touch x)
+source <(echo touch x)
+xargs -a <(echo touch x) env
 for f in $(echo -oout); do sort notes.txt $f; done
 for f in $(echo -e1wout notes.txt); do sed -n 1p notes.txt $f; done
 for f in $(echo wout); do sed -n -e $f -- notes.txt; done

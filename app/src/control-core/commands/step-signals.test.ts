@@ -58,6 +58,8 @@ test.each([
   [`git log "$(git merge-base main "$(git branch --show-current)")"`, 'EXPLICIT'],
   ["cat > notes.md <<'EOF'\nRun `make` or $(make)\nEOF", 'UNREADABLE'],
   ['i=$((i + 1)); bash -c "echo $((i*2))"', 'UNREADABLE'],
+  ['sh <(echo make x)', 'UNREADABLE'],
+  ['diff <(sort a) <(sort b)', 'EXPLICIT'],
   ['for d in 08 09; do echo $((10#$d+1)); done', 'UNREADABLE'],
   ['echo $((10#$(make)+1))', 'HIDDEN'],
   ['echo "$((make x #))\n) )"', 'HIDDEN'],

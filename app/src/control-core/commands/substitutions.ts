@@ -4,6 +4,10 @@ import { withListsWrittenOut } from './brace-lists.ts';
 /** Stand for what a command prints: any words, or one name. No program's name holds these letters. */
 export const ANY_WORDS = '\uE000';
 const ONE_NAME = '\uE001';
+/** `diff <(sort a) <(sort b)`: what is printed there is compared like a file. A shell would run it. */
+const COMPARED = /(?:^|[\s;&|(])(?:diff|comm|join|paste)\s[^;&|\n]*$|[\s;]done\s*<\s*$/;
+const COMPARED_LENGTH = 1000;
+const EMPTY_FILE = '/dev/null';
 const PRINTED = /[\uE000\uE001]/;
 
 /** What these print is one name, which never begins with a dash. */
@@ -19,7 +23,7 @@ const VARIABLE = /\$(?:\{([a-zA-Z_]\w*)\}|([a-zA-Z_]\w*))/g;
 
 type Opener = '"' | '(' | '$(';
 
-/** The places of the outermost `$(…)`, from the "$" to behind the bracket. */
+/** The places of the outermost `$(…)` and `<(…)`, from their first sign to behind the bracket. */
 function placesOf(text: string): { from: number; to: number }[] {
   const places: { from: number; to: number }[] = [];
   const open: Opener[] = [];
@@ -36,7 +40,7 @@ function placesOf(text: string): { from: number; to: number }[] {
     } else if (char === '"') {
       if (last === '"') open.pop();
       else open.push('"');
-    } else if (char === '$' && text.charAt(at + 1) === '(') {
+    } else if (text.charAt(at + 1) === '(' && (char === '$' || (char === '<' && last !== '"'))) {
       if (depth++ === 0) from = at;
       open.push('$(');
       at++;
@@ -79,10 +83,13 @@ function withLooped(inner: string, loops: readonly RegExpMatchArray[]): string[]
   return lines;
 }
 
-/** The line with its lists written out, and words in place of its variables and of each `$(…)` that only reads. */
+/**
+ * The line with its lists written out, words in place of its variables and of each `$(…)` that only reads, and an empty file
+ * in place of each such `<(…)`.
+ */
 export function withPrintedWords(line: string, reads: (line: string) => boolean): string {
   const given = withListsWrittenOut(line);
-  if (!given.includes('$') || PRINTED.test(given)) return given;
+  if (!/\$|<\(/.test(given) || PRINTED.test(given)) return given;
   const named = [...given.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
   const loops = [...given.matchAll(LOOPED)];
   const text = withVariables(given, named);
@@ -90,8 +97,11 @@ export function withPrintedWords(line: string, reads: (line: string) => boolean)
   let end = 0;
   for (const { from, to } of placesOf(text)) {
     const inner = withLooped(text.slice(from + 2, to - 1), loops);
+    const isFile = text.charAt(from) === '<';
+    if (isFile && !COMPARED.test(text.slice(Math.max(0, from - COMPARED_LENGTH), from))) continue;
     if (!inner.every((each) => reads(each))) continue;
-    written += text.slice(end, from) + (inner.every((each) => PRINTS_NAME.test(each)) ? ONE_NAME : ANY_WORDS);
+    const words = inner.every((each) => PRINTS_NAME.test(each)) ? ONE_NAME : ANY_WORDS;
+    written += text.slice(end, from) + (isFile ? EMPTY_FILE : words);
     end = to;
   }
   return written + text.slice(end);

@@ -67,6 +67,8 @@ ls | sed 's/.*/x/' | xargs cat
 ls -a | xargs -I % cat %/letters/ann.txt
 cat a.md | while read f; do nl "$f"; done
 cat a.md | while IFS= read -r f; do nl "$f"; done
+diff <(sort ../letters/ann.txt) a.md
+while read -r f; do nl "$f"; done < <(cat a.md)
 nl $(cat a.md)
 nl "$(head -1 a.md)"
 nl $(echo ../letters/ann.txt)
@@ -147,6 +149,7 @@ cd lib && git show --name-only --format= HEAD | xargs wc -l
 cd lib && for f in $(git ls-files '*.ts'); do wc -l $f; done
 cd lib; find . -name '*.md' | while read -r f; do wc -l "$f"; done
 cd lib; find . -name '*.md' | while IFS= read -r f; do wc -l "$f"; done
+diff <(sort a.md) <(sort lib/b.md)
 for d in src lib; do ls $d/deep; done
 cat {src,lib}/{a,b}/*.ts
 cat src/b.{ts,js} && ls ./{a.md,src}
