@@ -23,7 +23,10 @@ const VARIABLE = /\$(?:\{([a-zA-Z_]\w*)\}|([a-zA-Z_]\w*))/g;
 
 type Opener = '"' | '(' | '$(';
 
-/** The places of the outermost `$(…)` and `<(…)`, from their first sign to behind the bracket. */
+const isCompared = (text: string, at: number) =>
+  text.startsWith('<(', at) && COMPARED.test(text.slice(Math.max(0, at - COMPARED_LENGTH), at));
+
+/** The places of the outermost `$(…)`, and of each `<(…)` that is compared, from the first sign to behind the bracket. */
 function placesOf(text: string): { from: number; to: number }[] {
   const places: { from: number; to: number }[] = [];
   const open: Opener[] = [];
@@ -40,7 +43,7 @@ function placesOf(text: string): { from: number; to: number }[] {
     } else if (char === '"') {
       if (last === '"') open.pop();
       else open.push('"');
-    } else if (text.charAt(at + 1) === '(' && (char === '$' || (char === '<' && last !== '"'))) {
+    } else if (text.startsWith('$(', at) || (last !== '"' && isCompared(text, at))) {
       if (depth++ === 0) from = at;
       open.push('$(');
       at++;
@@ -85,7 +88,7 @@ function withLooped(inner: string, loops: readonly RegExpMatchArray[]): string[]
 
 /**
  * The line with its lists written out, words in place of its variables and of each `$(…)` that only reads, and an empty file
- * in place of each such `<(…)`.
+ * in place of each such `<(…)` that is compared.
  */
 export function withPrintedWords(line: string, reads: (line: string) => boolean): string {
   const given = withListsWrittenOut(line);
@@ -98,7 +101,6 @@ export function withPrintedWords(line: string, reads: (line: string) => boolean)
   for (const { from, to } of placesOf(text)) {
     const inner = withLooped(text.slice(from + 2, to - 1), loops);
     const isFile = text.charAt(from) === '<';
-    if (isFile && !COMPARED.test(text.slice(Math.max(0, from - COMPARED_LENGTH), from))) continue;
     if (!inner.every((each) => reads(each))) continue;
     const words = inner.every((each) => PRINTS_NAME.test(each)) ? ONE_NAME : ANY_WORDS;
     written += text.slice(end, from) + (isFile ? EMPTY_FILE : words);
