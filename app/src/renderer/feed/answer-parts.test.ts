@@ -277,9 +277,11 @@ test('a turn that goes on after a crash reports what was done before it, too', a
     { ...died, done: ['old.md'] },
     { role: 'bot', text: 'It is written.' },
     { role: 'user', text: 'Write' },
-    { ...died, done: ['a.md'] },
+    { ...died, done: ['a.md', 'probe.js'] },
     { role: 'user', text: 'Go on' },
   );
+  page.event({ type: 'tool', toolId: 'rm', label: 'rm probe.js', actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'rm', outcome: 'SUCCEEDED', ok: true, goneNames: ['probe.js'] });
   page.event({ type: 'tool', toolId: 'b', label: 'Writes b.md', actKind: 'write', actName: 'b.md' });
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'Both are written.' });

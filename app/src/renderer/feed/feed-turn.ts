@@ -26,6 +26,8 @@ export interface FeedTurn extends LiveTurn {
   _thinkHead?: string | null;
   _reconnecting?: boolean;
   _compactRow?: HTMLElement;
+  /** The files that its commands have moved away or deleted. */
+  gone?: readonly string[];
   /** Of the files that it changed those that stand as before. */
   undone?: readonly string[];
 }

@@ -83,7 +83,10 @@ function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
 export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_done']>): boolean {
   const row: StepRow | undefined = turn.steps.get(data.toolId ?? '');
   if (!row || !data.toolId) return false;
-  if (data.goneNames) forget(turn.steps.values(), data.goneNames);
+  if (data.goneNames) {
+    forget(turn.steps.values(), data.goneNames);
+    turn.gone = [...(turn.gone ?? []), ...data.goneNames];
+  }
   row._changed = (row._changed ?? 0) + (data.changed ?? 0);
   row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];

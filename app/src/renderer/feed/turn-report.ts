@@ -211,12 +211,13 @@ export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
   turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done')?.items ?? [];
 
 /** What was done before a crash, which left no report, since the last answer that has one. */
-function doneBeforeCrash({ chat, bubble }: FeedTurn): string[] {
+function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {
   const isOwn = ({ cid }: ChatMessage) => cid !== undefined && cid === bubble.dataset.cid;
   const earlier = chat?.messages?.filter((message) => message.role === 'bot' && !isOwn(message)) ?? [];
+  const goneNames = gone.map(tellingName);
   return earlier
     .slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1)
-    .flatMap(({ done = [] }) => done);
+    .flatMap(({ done = [] }) => done.filter((name) => !goneNames.includes(name)));
 }
 
 /** The mode is the main process's to tell: without its word there is no report. */

@@ -110,7 +110,7 @@ test('the first words go to disk at once, then the newest text now and then', ()
 });
 
 test('a file that was changed is noted at once, whatever was written a moment ago', () => {
-  const { onDisk } = keeper();
+  const { onDisk, pass } = keeper();
   const step = (event: object) =>
     draft.noteStep(
       { agent: 'claude', chatId: 'c1', appTurnId: 'turn/1', qid: 'q1' },
@@ -120,6 +120,10 @@ test('a file that was changed is noted at once, whatever was written a moment ag
   step({ type: 'tool', label: 'Edits a.md', actKind: 'edit', actName: 'a.md' });
   step({ type: 'tool_done', outcome: 'SUCCEEDED' });
   expect(onDisk().steps).toMatchObject([{ done: ['a.md'] }]);
+  step({ type: 'tool', toolId: 'b', label: 'rm a.md', actKind: 'cmd' });
+  step({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', goneNames: ['docs/a.md'] });
+  pass(1_500);
+  expect(onDisk().steps).toMatchObject([{ done: [] }, {}]);
 });
 
 test('a disk that fails is tried three times more, then again when there is new text', () => {

@@ -3,6 +3,7 @@ import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts'
 import { doneWork } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
+import { tellingName } from '../../../shared/telling-name.ts';
 import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -152,6 +153,10 @@ export function noteStep(
     const changes = { changed: countOf(event.changed), changedNames: listOf(event.changedNames).map(textOf) };
     if (!ended.st || changes.changed) ended.done = doneWork({ act, label, name, ...changes }, t);
   }
+  // No report is to name a file by a place that it has left.
+  const gone = listOf(event.goneNames).map(tellingName);
+  for (const step of gone.length > 0 ? steps : [])
+    if (step !== ended && step.done) step.done = step.done.filter((name) => !gone.includes(name));
   const madeGood = listOf(event.madeGood);
   for (const step of steps) if (madeGood.includes(step.toolId)) step.g = 1;
   draft.dirty = true;

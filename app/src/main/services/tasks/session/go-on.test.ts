@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { STUDIO_QUOTE_HEAD } from '../../../../shared/studio-docs.ts';
 import { setUiLang } from '../../../core/i18n.ts';
@@ -141,5 +143,24 @@ test.each(['died', undefined] as const)(
     message('I look.', { role: 'bot', ...(cut && { cut }) });
     const turn = startTurn('Are you still there?');
     expect(await turn.edit('Old', 'Bakery')).toMatchObject({ ok: cut === 'died' });
+  },
+);
+
+test.each([
+  ['Go on', true],
+  ['And name the page in it', false],
+])(
+  'below cut-off work “%s” lets the agent clear away what it had made for it: %j',
+  async (text, isDeleted) => {
+    const { startTurn, message, at, root, data } = openChat('auto');
+    const remove = { executable: 'rm', argv: ['probe.js'], cwd: root };
+    const first = startTurn(ORDER, { commandTools: true });
+    const probe = { path: at('probe.js'), content: 'let title;\n' };
+    expect(await first.call('file_create', probe)).toMatchObject({ ok: true });
+    first.tools.close();
+    expect(readFileSync(join(data, 'made-files.json'), 'utf8')).toContain('probe.js');
+    message('I look.', { role: 'bot', cut: 'died', appTurnId: 't1' });
+    const next = startTurn(text, { commandTools: true });
+    expect((await next.call('command', remove)).ok).toBe(isDeleted);
   },
 );

@@ -33,7 +33,7 @@ export function servedMessage(
   store: TaskStore,
   turn: Turn,
   readers: ChatReaders,
-): Pick<TurnAddress, 'userSource' | 'hasActed' | 'doneBefore'> {
+): Pick<TurnAddress, 'userSource' | 'hasActed' | 'doneBefore' | 'goesOn'> {
   const { engineId, userSource } = turn;
   const messages = orElse(() => readers.messagesOf(engineId, userSource.conversationRef), []);
   const upToOwn = messages.slice(0, messages.findIndex(({ cid }) => cid === userSource.messageRef) + 1);
@@ -48,6 +48,7 @@ export function servedMessage(
     // The window alone knows the steps of a model by key.
     hasActed: turn.hasActed === true || cutOff.some(({ appTurnId }) => !appTurnId),
     doneBefore: [...new Set(cutOff.flatMap(({ done = [] }) => done))],
+    goesOn: cutOff.length > 0 && (!served || upToOwn.slice(-1).every(onlyGoesOn)),
   };
 }
 

@@ -21,6 +21,8 @@ export interface TurnAddress {
   readonly hasActed?: boolean;
   /** What was changed for the same message before a restart, an error or a stop, as a report names it. */
   readonly doneBefore?: readonly string[];
+  /** The person has written nothing new since that was cut off. */
+  readonly goesOn?: boolean;
 }
 
 /** What an engine hands over. No right ever comes from a tool's arguments. */

@@ -1,5 +1,6 @@
 // The one binding between a running turn and the task memory. Nothing of it survives the turn.
 import { attempt } from '../../../core/attempt.ts';
+import { keepMade, recallMade } from '../../actions/made-before.ts';
 import { confirmedProposal, copy, MAX_SOURCE_TEXT, text } from '../contract/task-contract.ts';
 import type { TaskStore } from '../memory/task-aggregate-store.ts';
 import { executeCommand } from './session-command.ts';
@@ -25,6 +26,9 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
   const road = proposalRoad(core);
   const { readQuestions, ...sources } = sourceOperations(core);
   const files = sessionFiles(core, road.ensureMessageTask);
+  const { messageRef } = core.source;
+  const made = binding.fileAccess?.made;
+  if (binding.goesOn && made) recallMade(messageRef, made);
   core.selected();
   attempt('[tasks] the plan of the message not selected', core.selectOwnPlan);
   attempt('[tasks] second messages not reconciled', sources.reconcileSources);
@@ -94,6 +98,7 @@ export function openTaskTurn(store: TaskStore, binding: TaskTurnBinding) {
     close(): void {
       stop();
       actions.close();
+      if (made) keepMade(messageRef, made);
     },
   });
 }
