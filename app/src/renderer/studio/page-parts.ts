@@ -1,4 +1,6 @@
 // The parts of a page (header, first screen, blocks, footer), and the page's way between text and tree.
+import { changedPieces } from '../../shared/changed-pieces.ts';
+import { mergeText } from '../../shared/merge-text.ts';
 import { t } from '../base/i18n.ts';
 
 const PART_SKIP = new Set(['style', 'script', 'link', 'meta', 'title', 'noscript', 'template', 'base']);
@@ -20,6 +22,30 @@ export function parsePage(text: string): Document {
 
 export const pageText = (page: Document): string =>
   (hadBom.has(page) ? BOM : '') + (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
+
+/** As the page is written after a change in its tree. */
+const asWritten = (text: string) => pageText(parsePage(text));
+
+/**
+ * The changed text of a page, where the lines that have stayed are spelled as in the file: an agent looks for those that it
+ * wrote, and a saved version shows only what is new.
+ */
+export function spelledAs(file: string, text: string): string {
+  const lines = asWritten(file).split('\n');
+  const changes = changedPieces(lines, text.split('\n'));
+  const spellings = changedPieces(lines, file.split('\n')).filter(({ at, go }) =>
+    changes.every((change) => at + go.length < change.at || change.at + change.go.length < at),
+  );
+  for (const { at, go, come } of [...changes, ...spellings].toSorted((one, other) => other.at - one.at))
+    lines.splice(at, go.length, ...come);
+  const spelled = lines.join('\n');
+  return asWritten(spelled) === text ? spelled : text;
+}
+
+export function mergePage(before: string, own: string, other: string): string | undefined {
+  const text = mergeText(asWritten(before), asWritten(own), asWritten(other));
+  return text === undefined ? undefined : spelledAs(other, text);
+}
 
 /** On the page they stand apart: two lines, two cells, a figure and what it counts. "<b>W</b>arm" is one word. */
 function standApart(one: Element | null, other: Element | null, signs: string): boolean {

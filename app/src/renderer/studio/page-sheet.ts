@@ -1,5 +1,4 @@
 // A page in its sandbox, and the comment on one place of it.
-import { mergeText } from '../../shared/merge-text.ts';
 import { browserButton, needsBrowser } from '../base/browser-button.ts';
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
@@ -7,7 +6,7 @@ import { t } from '../base/i18n.ts';
 import { printAsWritten } from '../base/open-text.ts';
 import { pageFrame } from '../base/page-sandbox.ts';
 import { studioCommentField } from './own-chat.ts';
-import { pageText, parsePage, wordsOf } from './page-parts.ts';
+import { mergePage, parsePage, wordsOf } from './page-parts.ts';
 import { editedFrame } from './page-twin.ts';
 import { studioDraw } from './studio-head.ts';
 import { studioPartsWire } from './studio-parts.ts';
@@ -113,9 +112,6 @@ function studioPickInput(
   field.focus();
 }
 
-/** As the page is written after a change in its tree. */
-const asWritten = (text: string) => pageText(parsePage(text));
-
 export const pageSheet: StudioSheet = {
   draw(studio, f) {
     studioDraw(studio, f, studioPage(studio, f));
@@ -125,5 +121,5 @@ export const pageSheet: StudioSheet = {
       .querySelector('.studio-scroll')
       ?.before(el('div', 'studio-page-note', el('span', '', t('files.viewerPagePart')), way));
   },
-  merge: (before, own, other) => mergeText(asWritten(before), own, asWritten(other)),
+  merge: mergePage,
 };

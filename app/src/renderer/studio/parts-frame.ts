@@ -59,10 +59,10 @@ export function studioPartsFrame(
   const startTyping = () => {
     if (!twins) return flashStatus(t('studio.parts.noText'), studio.sheet);
     let save = saveTyping(studio, f, pageText(file));
-    let text = f.text;
+    /** The document's text, for as long as the page shows all of it. */
+    let text: string | undefined = f.text;
     const saveTyped = () => {
-      text = takeTyping(page, file, twins);
-      save(text);
+      text = save(takeTyping(page, file, twins)) ? f.text : undefined;
     };
     const follow = () => {
       if (f.text === text) return;

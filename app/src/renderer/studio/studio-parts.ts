@@ -5,7 +5,7 @@ import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
 import { planButtonEl, planIconBtn } from '../plan/plan-elements.ts';
 import { studioCommentField, studioSend } from './own-chat.ts';
-import { pageText, parsePage, studioPartName, studioPartsOf, wordsOf } from './page-parts.ts';
+import { pageText, parsePage, spelledAs, studioPartName, studioPartsOf, wordsOf } from './page-parts.ts';
 import { studioPartsFrame } from './parts-frame.ts';
 import { STUDIO_ICON } from './studio-icons.ts';
 import { studioSave } from './studio-save.ts';
@@ -66,7 +66,7 @@ function studioPartsEdit(
   if (!part || parts.length !== count) studioRender(studio);
   else {
     studio.partSel = change(part, at, parts);
-    void studioSave(studio, f, pageText(file), true);
+    void studioSave(studio, f, spelledAs(f.text, pageText(file)), true);
   }
 }
 

@@ -48,25 +48,30 @@ export function studioSave(
 
 /**
  * For a field that goes on showing `shown`, the text as it was drawn, while another program changes the document. Gives the
- * function that saves what is typed in it, over what has changed beneath. `isAll`: nothing has changed there by now.
+ * function that saves what is typed in it, over what has changed beneath, and tells whether the field shows all of the text.
+ * `isAll`: it does by now.
  */
 export function saveTyping(
   studio: StudioState,
   f: StudioFile,
   shown: string,
   isAll = true,
-): (typed: string) => void {
+): (typed: string) => boolean {
   let before = shown;
   /** The document's text, for as long as the field shows all of it. */
   let whole = isAll ? f.text : undefined;
   return (typed) => {
-    const text = f.text === whole ? typed : studioSheets.get(f.kind)?.merge?.(before, typed, f.text);
+    const isWhole = f.text === whole;
+    const text = studioSheets.get(f.kind)?.merge?.(isWhole ? f.text : before, typed, f.text);
     before = typed;
-    whole = text === typed ? text : undefined;
-    if (text !== undefined) return void studioSave(studio, f, text);
-    studioRemember(studio, f.path, typed);
-    adviseUndo(studio);
-    studioRender(studio);
+    whole = isWhole || text === typed ? text : undefined;
+    if (text !== undefined) void studioSave(studio, f, text);
+    else {
+      studioRemember(studio, f.path, typed);
+      adviseUndo(studio);
+      studioRender(studio);
+    }
+    return whole !== undefined;
   };
 }
 
