@@ -36,10 +36,14 @@ const ASKED_FOR =
   `(?<![а-яё])(?!${TEXT_BEGINS})(?:постав|став|убер|убир|замен|добав|допиш|напиш|встав|сдела|начн)[а-яё]*\\s+(?:[а-яё]+\\s+){0,3}\0` +
   '(?=тире|двоеточие|многоточие|дефис|новый|с\\s|[а-яё]+\\s+знак)';
 
+const OUR = '(?:наша|ваша|моя|твоя)';
+/** "Где наша запятая". But "бабушка моя запятая Анна" goes on. */
+const OUR_COMMA = `(?:^|[.,:;!?…]|${wholeWords('где|вот|это|была|там|тут|здесь|чем|и|а')})\\s*${OUR}\\s+\0запятая`;
+
 /** Needs the name behind a \0. "We choose plan a period" ends a sentence. */
 const HANGS_BEFORE = new RegExp(
-  `${wholeWords(`${JOINING_WORDS}|как|ли|вот|почему|зачем|это|вместо|перед|эта|та|наша|ваша|моя|твоя|одна|нужна|стоит(?! \0вопрос)|(?<!что [^\0]*)(?:есть|была|будет)|(?<=[a-z] )no|each|every`)}\\s+\0(?!period)` +
-    `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}`,
+  `${wholeWords(`${JOINING_WORDS}|как|ли|вот|почему|зачем|это|вместо|перед|эта|та|${OUR}(?! \0запятая)|одна|нужна|стоит(?! \0вопрос)|(?<!что [^\0]*)(?:есть|была|будет)|(?<=[a-z] )no|each|every`)}\\s+\0(?!period)` +
+    `|${wholeWords('trial|grace|billing|retention')}\\s+\0period|${ASKED_FOR}|${OUR_COMMA}`,
   'i',
 );
 const HANGS_BEHIND = new RegExp(
