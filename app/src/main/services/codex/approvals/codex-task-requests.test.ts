@@ -1,8 +1,10 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { lookWith, NEAR_DISK } from '../../../core/safe/disk.ts';
 import { fail } from '../../../core/task-values.ts';
 import { planOf, requirementOf } from '../../tasks/testing/plans.ts';
-import { openChat } from '../../tasks/testing/turn.ts';
+import { openChat, PAGE } from '../../tasks/testing/turn.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import { engineOn } from '../testing/codex-fixture.ts';
 import { scriptedServer, turnFrames } from '../testing/codex-server-fixture.ts';
@@ -55,6 +57,17 @@ test('a call is answered only for its own running turn', async () => {
   expect(await call({ arguments: undefined })).toContain('TASK_TOOL_ARGUMENTS');
   engine.call('codex:stop', { id: turn.id });
   expect(await call()).toContain('TASK_TOOL_UNBOUND');
+});
+
+test('a quit notes what a running turn has read, for when its agent goes on', async () => {
+  const { at, call, data, engine, server } = await runningTurn();
+  const item = { type: 'commandExecution', id: 'look', command: `cat ${at('index.html')}`, cwd: at('') };
+  const ended = { ...item, status: 'completed', exitCode: 0, aggregatedOutput: PAGE };
+  server.say({ method: 'item/completed', params: { threadId: 'thread-1', turnId: 'n', item: ended } });
+  // The answer comes after what the server had said before.
+  await call();
+  engine.killAppServer();
+  expect(readFileSync(join(data, 'seen-files.json'), 'utf8')).toContain('index.html');
 });
 
 test('a command that the agent itself has stopped ends, and nothing more comes of it', async () => {

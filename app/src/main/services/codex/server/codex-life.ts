@@ -1,3 +1,4 @@
+import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { withdrawCodexServers } from '../../engines/codex-config-toml.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -28,6 +29,8 @@ export function killAppServer(core: CodexCore): void {
   for (const turn of turns) {
     settleStop(core, turn);
     turn.finished = true;
+    // After the next start its agent goes on with what it has read and made.
+    attempt('[codex] a turn not closed', () => turn.task?.close());
     clearTurnIdle(turn);
     clearTimeout(turn.stopTimer);
     core.ports.permissions.cancelFor(turn.instanceId, 'stop');
