@@ -51,7 +51,7 @@ interface Hands {
   numberIn(text: string): number | undefined;
 }
 
-function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
+function editingJob(world: World, { path, open, edit, shown, numberIn }: Hands): Job {
   const saved = () => numberIn(textAt(path) ?? '');
   let [first, made] = [0, 0];
   return {
@@ -62,7 +62,9 @@ function editingJob({ path, open, edit, shown, numberIn }: Hands): Job {
       first = await shown();
     },
     async work() {
-      while (made < EDITS) {
+      const { page } = world;
+      // In the window that opens after a kill they would type between the edits of `goOn`.
+      while (made < EDITS && world.page === page) {
         await edit();
         made += 1;
         // The last two edits fall into one pause.
@@ -87,7 +89,7 @@ export function houseJob({ world }: Round): Job {
   const path = join(world.studio, HOUSE);
   const house = () => houseSheet(world.page, path);
   const shown = async () => Number(await house().field('Thickness').inputValue());
-  return editingJob({
+  return editingJob(world, {
     path,
     shown,
     async open() {
@@ -106,7 +108,7 @@ export function montageJob({ world }: Round): Job {
   const path = join(world.studio, MONTAGE);
   const hands = () => timelineHands(world.page);
   const shown = () => hands().root.locator('.tl-marker').count();
-  return editingJob({
+  return editingJob(world, {
     path,
     shown,
     async open() {
@@ -128,7 +130,7 @@ export function montageJob({ world }: Round): Job {
 export function planJob({ world }: Round): Job {
   const sheet = () => world.page.locator('.plan-window .studio-md');
   const shown = () => sheet().locator('.md-task').count();
-  return editingJob({
+  return editingJob(world, {
     path: join(world.studio, PLAN),
     shown,
     async open() {
