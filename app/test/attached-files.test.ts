@@ -88,6 +88,11 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
       /(projects|sessions)\/.*\.jsonl$/.test(path),
     );
   await expect.poll(remembered).toHaveLength(1);
+  const notes = () =>
+    readdirSync(data)
+      .filter((name) => name.endsWith('.json'))
+      .filter((name) => readFileSync(join(data, name), 'utf8').includes('chat-1'));
+  await expect.poll(notes).toEqual([]);
   const left = readdirSync(uploads, { recursive: true, encoding: 'utf8' });
   expect(left.filter((path) => /\.|chat-1$/.test(path))).toEqual(['letter.csv', 'outbox-spool/q1-0.csv']);
 });

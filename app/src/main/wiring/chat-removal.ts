@@ -1,8 +1,11 @@
 // What goes with a chat that the person deletes, beside its messages. They are still there to tell what that is.
 import { messageOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
+import { forgetLooks } from '../services/actions/chat-looks.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import { forgetClaudeSession } from '../services/claude/forget-session.ts';
+import { forgetSeen } from '../services/evidence/reads/seen-earlier.ts';
+import { forgetChanges } from '../services/evidence/reads/taken-back.ts';
 import * as files from '../services/files/index.ts';
 import { removeShots } from '../services/mcp/computer/saved-shots.ts';
 import * as outbox from '../services/outbox/outbox.ts';
@@ -12,7 +15,7 @@ type Codex = Pick<Engines['codex'], 'forgetThread'>;
 
 /** Each by itself: what can't be removed keeps neither the rest nor the chat. */
 export async function removeBelongings(agent: string, chatId: string, codex?: Codex): Promise<void> {
-  for (const remove of [removeAttached, removeScreenshots, forgetConversation]) {
+  for (const remove of [removeAttached, removeScreenshots, forgetNotes, forgetConversation]) {
     try {
       await remove(agent, chatId, codex);
     } catch (error) {
@@ -32,6 +35,11 @@ async function removeScreenshots(agent: string, chatId: string): Promise<void> {
   const messages = chatStore.readJournalSync(agent, chatId)?.messages ?? [];
   const shots = messages.flatMap((message) => message.shots ?? []);
   removeShots(await chatStore.ownFilesOf(agent, chatId, shots));
+}
+
+/** What the workspace has noted of the agent's work in files. */
+async function forgetNotes(_agent: string, chatId: string): Promise<void> {
+  for (const forget of [forgetSeen, forgetChanges, forgetLooks]) forget(chatId);
 }
 
 /** The agent's program remembers every word for when the chat goes on. A branch may begin with the same memory. */

@@ -15,13 +15,15 @@ test('a list that somebody has sorted is looked into again also when the workspa
     ['before', sortedAt - 1000],
     ['after', sortedAt + 1000],
   ] as const)
-    before.noteLook(before.looksIn(chat), 'python3 -c "read(\'pay.xlsx\')"', at, new Map());
+    before.noteLook(before.looksIn(chat, 'claude', folder), 'python3 -c "read(\'pay.xlsx\')"', at, new Map());
 
   vi.resetModules();
   const { looksIn } = await import('./chat-looks.ts');
   const { changedSinceLook } = await import('./changed-since-look.ts');
   const made = { at: '', hash: 'new', size: 9 };
   const change = { path, operation: 'edit_file', beforeRevision: 'old', content: '', made } as const;
-  const told = ['before', 'after', 'another'].map((chat) => changedSinceLook(looksIn(chat), [change]));
+  const told = ['before', 'after', 'another'].map((chat) =>
+    changedSinceLook(looksIn(chat, 'claude', folder), [change]),
+  );
   expect(told).toEqual([[path], [], []]);
 });

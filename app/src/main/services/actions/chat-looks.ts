@@ -51,10 +51,11 @@ function save(): void {
   attempt('[actions] looks are not noted', () => file.write(Object.fromEntries(last)));
 }
 
-export function looksIn(chat: string): Looks {
-  const looks = known().get(chat) ?? noLooks();
-  known().delete(chat);
-  known().set(chat, looks);
+export function looksIn(chatId: string, agent: string, project: string): Looks {
+  const key = `${chatId} ${agent} ${project}`;
+  const looks = known().get(key) ?? noLooks();
+  known().delete(key);
+  known().set(key, looks);
   dropOldest(known(), CHATS_MAX);
   return looks;
 }
@@ -71,4 +72,10 @@ export function noteLook(
   for (const [path, revision] of written)
     if (left.get(path)?.revision !== revision) left.set(path, { revision, at: Date.now() });
   save();
+}
+
+export function forgetLooks(chatId: string): void {
+  const own = [...known().keys()].filter((key) => key.startsWith(`${chatId} `));
+  for (const key of own) known().delete(key);
+  if (own.length > 0) save();
 }

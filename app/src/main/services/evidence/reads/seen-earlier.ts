@@ -52,3 +52,7 @@ export function recallSeen(chatId: string, agent: string, readMap: ReadMap | und
   const earlier = REMEMBERS_FILES.includes(agent) && known().get(chatId);
   if (earlier) readMap?.recallFiles(earlier);
 }
+
+export function forgetSeen(chatId: string): void {
+  if (known().delete(chatId)) save();
+}

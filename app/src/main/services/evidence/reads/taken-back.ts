@@ -216,6 +216,10 @@ export function followBranch(fromId: string, branchId: string): void {
   save();
 }
 
+export function forgetChanges(chatId: string): void {
+  if (known().delete(chatId)) save();
+}
+
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /**

@@ -134,7 +134,7 @@ export function createTurnTools(
           ...{
             ...access,
             readMap,
-            looks: looksIn(`${engineId} ${userSource.conversationRef} ${projectRef}`),
+            looks: looksIn(userSource.conversationRef, engineId, projectRef),
           },
           canWrite: () => fileTools && isAlive(),
         }),
