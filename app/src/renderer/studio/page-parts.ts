@@ -23,8 +23,14 @@ export function parsePage(text: string): Document {
 export const pageText = (page: Document): string =>
   (hadBom.has(page) ? BOM : '') + (page.doctype ? '<!doctype html>\n' : '') + page.documentElement.outerHTML;
 
+/** While somebody types, the text that was saved last is asked for again. A page may hold megabytes of photos. */
+let last = { text: '', written: '' };
+
 /** As the page is written after a change in its tree. */
-const asWritten = (text: string) => pageText(parsePage(text));
+function asWritten(text: string): string {
+  if (last.text !== text) last = { text, written: pageText(parsePage(text)) };
+  return last.written;
+}
 
 /**
  * The changed text of a page, where the lines that have stayed are spelled as in the file: an agent looks for those that it
@@ -43,7 +49,7 @@ export function spelledAs(file: string, text: string): string {
 }
 
 export function mergePage(before: string, own: string, other: string): string | undefined {
-  const text = mergeText(asWritten(before), asWritten(own), asWritten(other));
+  const text = before === other ? own : mergeText(asWritten(before), asWritten(own), asWritten(other));
   return text === undefined ? undefined : spelledAs(other, text);
 }
 
