@@ -148,6 +148,8 @@ test('the report names a file that was held, whatever the answer says of it, and
   closeQuestionAnchor(question, true, { label: '7' });
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
+  page.event({ type: 'tool', toolId: 'i', label: 'Searches in files: vat', actKind: 'search', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'i', outcome: 'DECLINED', ok: false });
   page.event({ type: 'tool', toolId: 'b', label: 'Command: sed', actKind: 'cmd', actName: '' });
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true, changed: 28 });
   for (const [toolId, outcome] of [

@@ -12,6 +12,7 @@ import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { AskedQuestion } from '../state/turns.ts';
 import { pinToBottom } from '../turns/turn-place.ts';
+import { actKindOf, foldKeyOf } from './act-kinds.ts';
 import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { tellApartInProject } from './names-apart.ts';
@@ -196,11 +197,12 @@ const stepOf = (row: StepRow): ReportStep => ({
   unchangedNames: row._unchangedNames ?? [],
   failedRun: row._failedRun,
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
-  // What was held or refused surely never started: the agent's answer may name it as done.
+  // What was held or refused surely never started: the agent's answer may name it as done. A look is no work that is missing.
   failed:
     !row.classList.contains('made-good') &&
-    (row._lastOutcome === 'DECLINED' ||
-      (row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED')),
+    (row._lastOutcome === 'DECLINED'
+      ? foldKeyOf(actKindOf(row.dataset.act)) !== 'look'
+      : row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
 const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>
