@@ -74,5 +74,5 @@ export function archUndo(sheet: ArchSheetState, isRedo: boolean): void {
     showStep(sheet, was, isRedo ? placeOf(sheet, before, text) : placeOf(sheet, text, before));
   studioRender(studio);
   // Only the plan has a button for the way forward.
-  if (!isRedo && text !== before && sheet.tab !== 'plan') tellUndone(studio);
+  if (!isRedo && text !== before && sheet.tab !== 'plan') tellUndone(studio, before);
 }

@@ -97,9 +97,10 @@ export function studioTools(studio: StudioState, undo = studioUndo): HTMLElement
   const stepBack = ({ detail, currentTarget }: MouseEvent) => {
     // Whoever edits a page's texts goes on typing: a space must not press the button again.
     if (detail > 0 && kind === 'page' && studio.partText) (currentTarget as HTMLElement).blur();
+    const was = studio.file?.text ?? '';
     undo(studio);
     // A house tells it by itself, where it has no button for the way forward.
-    if (kind !== 'arch') tellUndone(studio);
+    if (kind !== 'arch') tellUndone(studio, was);
   };
   undoKeysOn(studio);
   const wide = tool(

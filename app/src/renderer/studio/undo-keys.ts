@@ -6,21 +6,26 @@ import { flashStatus } from '../base/toast.ts';
 import { studioCanUndo, studioRedo, studioUndo } from './studio-save.ts';
 import { openStudios, type StudioState } from './studio-state.ts';
 import { studioRender } from './studio-window.ts';
+import { undoneWords } from './undone-words.ts';
 
 /** The fields that have edits of their own, which the browser brings back. */
 const typed = new WeakSet<EventTarget>();
 const noteTyping = ({ target }: Event) => target && typed.add(target);
 
-/** What has changed may be out of sight. */
-export const tellUndone = ({ sheet }: StudioState): void =>
-  flashStatus(t('studio.undone', { keys: shortcutLabel('redoDocument') }), sheet);
+/** `was`: the document's text before. What has changed may be out of sight. */
+export function tellUndone({ sheet, file }: StudioState, was: string): void {
+  const words = file ? undoneWords(file.kind, was, file.text) : '';
+  const keys = shortcutLabel('redoDocument');
+  flashStatus(t(words ? 'studio.undoneWords' : 'studio.undone', { keys, words }), sheet);
+}
 
 function undo(studio: StudioState): boolean {
   // Letters that were just typed in a page are the latest step.
   void studio.file?.flush?.();
   if (!studioCanUndo(studio)) return false;
+  const was = studio.file?.text ?? '';
   studioUndo(studio);
-  tellUndone(studio);
+  tellUndone(studio, was);
   return true;
 }
 

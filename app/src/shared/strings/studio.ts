@@ -65,6 +65,11 @@ export const studioStrings: Strings = {
     en: 'The version before is back. {keys} brings back what was undone',
     hy: 'Նախորդ տարբերակը վերադարձված է։ Հետարկվածը կվերադարձնի {keys}',
   },
+  'studio.undoneWords': {
+    ru: 'Отменено: «{words}». Вернёт {keys}',
+    en: 'Undone: “{words}”. {keys} brings it back',
+    hy: 'Հետարկված է՝ «{words}»։ Կվերադարձնի {keys}',
+  },
   'studio.wide': {
     ru: 'Документ на всё окно',
     en: 'Document over the whole window',

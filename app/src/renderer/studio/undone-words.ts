@@ -1,0 +1,23 @@
+// An undone change may lie far out of view: its first words tell which it was.
+import { plainPage } from './page-parts.ts';
+import type { StudioFile } from './studio-state.ts';
+
+const SHOWN_WORDS = 8;
+
+/** What a person reads there. A house and a design system are drawn. */
+function readIn(kind: StudioFile['kind'], text: string): string[] {
+  const read = kind === 'page' ? plainPage(text) : kind === 'doc' ? text : '';
+  return read.split(/\s+/).filter(Boolean);
+}
+
+/** The words that stood there and don't any more; the empty text where only other things have changed. */
+export function undoneWords(kind: StudioFile['kind'], was: string, now: string): string {
+  const [old, fresh] = [readIn(kind, was), readIn(kind, now)];
+  const most = Math.min(old.length, fresh.length);
+  let start = 0;
+  while (start < most && old[start] === fresh[start]) start += 1;
+  let same = 0;
+  while (same < most - start && old.at(-1 - same) === fresh.at(-1 - same)) same += 1;
+  const gone = old.slice(start, old.length - same);
+  return gone.slice(0, SHOWN_WORDS).join(' ') + (gone.length > SHOWN_WORDS ? '…' : '');
+}
