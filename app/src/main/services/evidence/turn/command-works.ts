@@ -80,7 +80,7 @@ export function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (program === 'cd' || isWrapper(program)) return [];
+    if (program === 'cd' || program === 'set' || isWrapper(program)) return [];
     const words = [program, ...rest];
     const { runClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
@@ -117,12 +117,19 @@ export const withNamed = (line: string): string =>
 /** `npm run check`: the project's own word for all of its checks. */
 const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)$/;
 
+/** `cp -r src tests /tmp/both/web && cd /tmp/both/web && npm test`: the tests that fail where they lie pass beside another project. */
+const isCopy = (folder: string, of: string): boolean =>
+  folder.startsWith('/tmp/') && basename(folder) === basename(of);
+
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
     (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
     (later.isTest && earlier.isTest && !later.isPart)) &&
-  (!later.folder || !earlier.folder || later.folder === earlier.folder);
+  (!later.folder ||
+    !earlier.folder ||
+    later.folder === earlier.folder ||
+    isCopy(later.folder, earlier.folder));
 
 /** `python3 check.py && python3 letters.py`: the first script that is named by what they printed is where the line ended. */
 export function stoppedAt(works: readonly Work[], printed: string): number {

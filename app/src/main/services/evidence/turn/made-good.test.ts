@@ -521,3 +521,24 @@ test('a line that was refused for the file it moved is made good once its halves
   const changed = { value: { appliedNames: ['src/b.rs', 'src/lib.rs'] } };
   expect(run('c', change, 'SUCCEEDED', changed)).toEqual(['a']);
 });
+
+test('a line whose changes were held is made good once its parts have run one by one, the tests in a copy', () => {
+  const turn = createTurnSteps();
+  const run = (id: string, line: string, word: StepWord, answer: object) => {
+    const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p/tour' });
+    return madeGoodBy(turn, id, { name: OWN, args, target: '/p/tour', word }, JSON.stringify(answer))
+      .madeGood;
+  };
+  const change = "grep -rl pickup src | xargs sed -i 's/pickup/collection/g'";
+  const held = {
+    code: 'TASK_WORKCOPY_CHANGES_NOT_APPLIED',
+    value: { files: ['src/a.rs'], isChangeLost: true },
+  };
+  run('a', `set -e\n${change}\ncargo test | grep error\ncargo run -q -- ../data`, 'FAILED', held);
+  run('b', `${change}\ncargo run -q -- ../other`, 'FAILED', held);
+  const changed = { value: { appliedNames: ['src/a.rs'] } };
+  expect(run('c', `${change}; grep -rn pickup . || echo none`, 'SUCCEEDED', changed)).toBeUndefined();
+  const copied =
+    'cp -r src /tmp/both/tour && cd /tmp/both/tour && cargo test | grep error; cargo run -q -- ../data';
+  expect(run('d', copied, 'SUCCEEDED', {})).toEqual(['a']);
+});

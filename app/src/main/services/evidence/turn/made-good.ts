@@ -221,7 +221,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isLook = call.word === 'FAILED' && onlyLooks(line);
   if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
 
-  const isHeld = call.word === 'HELD_BY_DOOR';
+  // What such a line has changed was held, though the line itself ran.
+  const isHeld = call.word === 'HELD_BY_DOOR' || told?.code === 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
   const hasWorked = call.word === 'SUCCEEDED';
   const isPlain = onlyCalls(line);
   const script = scriptIn(line);
