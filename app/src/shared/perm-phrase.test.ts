@@ -129,6 +129,10 @@ test.each([
     '(LOG=debug ./gate & sleep 1; curl localhost:80)',
     'Step by step: gate → wait → ask a program on this computer',
   ],
+  [
+    'for i in $(seq 50); do curl -sf 127.0.0.1:80/up >/dev/null 2>&1 && break; done; curl localhost > a.txt b.com',
+    `Step by step: repeat for each item of a list → ask a program on this computer → break → connect to the internet ${NESTED}`,
+  ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
   ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],
   ['command -v aspell', 'Check whether a program is installed'],

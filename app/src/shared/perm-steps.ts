@@ -185,6 +185,9 @@ function readDocument(text: string, start: number, { endWord, isIndented }: Here
   return { body: '', next: start };
 }
 
+/** Where the answer goes: `>/dev/null 2>&1`. */
+const TO_FILE = /\s(?:\d?>{1,2}|&>)\s*(?:&\d|[\w./-]+)(?!\S)/g;
+
 const isLead = (word: string) =>
   /^[A-Za-z_]\w*(?:=|\(\)$)/.test(word) ||
   ['sudo', 'env', 'time'].includes(word) ||
@@ -192,7 +195,8 @@ const isLead = (word: string) =>
 
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
 function asksThisComputer(link: string, prog: string): boolean {
-  const words = wordsOf(prog === 'curl' ? link.replace(OPTION_WITH_VALUE, '') : link);
+  const request = link.replace(TO_FILE, '');
+  const words = wordsOf(prog === 'curl' ? request.replace(OPTION_WITH_VALUE, '') : request);
   const asked = words.slice(words.findIndex((word) => permBaseName(word) === prog) + 1);
   return (
     asked.some((word) => THIS_COMPUTER.test(word)) &&
