@@ -7,7 +7,7 @@ import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
-import { lineOfCall, lookWentWell } from './look-answer.ts';
+import { lineOfCall, lookWentWell, triedToSearch } from './look-answer.ts';
 import { hasFailed, runsIn, statementsOf } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -123,10 +123,13 @@ export function commandEnd(answer: string, call: unknown) {
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
-  const isAnswer = lookWentWell(line, value.exitCode, textOf(value.stdout) + textOf(value.stderr));
+  const runs = runsIn(value);
+  const said = textOf(value.stdout) + textOf(value.stderr);
+  const isAnswer =
+    lookWentWell(line, value.exitCode, said) ||
+    (!runs.some(hasFailed) && triedToSearch(call, line, value.exitCode, said));
   const isDone = hasBuilt || isAnswer || hasDoneItsWork(call, value);
   const isKept = applied > 0 && !isDone && outcome !== 'SUCCEEDED';
-  const runs = runsIn(value);
   const isBehindRuns = !isDone && value.commandOutcome === 'FAILED' && !runs.some(hasFailed);
   const failedRun =
     (isKept && (runs.find(hasFailed)?.command ?? runIn(line))) || (isBehindRuns && afterPassed(line, runs));
