@@ -62,6 +62,8 @@ test('the row shows the open project while it is under git, and its menu follows
   expect(await shownAfter(repo('/a'), repo('/b', { ahead: 1 }))).toBe('b');
   // Whoever saves or goes back would do so in another project.
   expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { isRepo: false }))).toBe(true);
+  // But such a folder may hold them.
+  expect(await shownAfter(repo('/kept', { isRepo: false }), repo('/b'), repo('/kept/c'))).toBe('c');
   expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { github: null }))).toBe('kept');
 
   // The rest of a double click doesn't close it.

@@ -88,11 +88,15 @@ export function refreshGitSoon(project: string): void {
 
 export const hasNews = ({ count, ahead }: ProjectGitState): boolean => count > 0 || ahead > 0;
 
-/** The open project; where that one is off or gone, one with something to save. None for a project without git. */
+/**
+ * The open project; where that one is off or gone, one with something to save. For a folder without git it is one of the
+ * projects in it, if there are any.
+ */
 export function pickVersionsProject(): ProjectGitState | undefined {
   const open = states.find(({ dir }) => dir === currentFoldersProject());
-  if (open?.exists && !open.isRepo) return undefined;
-  return snapshot.find(({ dir }) => dir === open?.dir) ?? snapshot.find(hasNews) ?? snapshot[0];
+  const isPlain = open?.exists && !open.isRepo;
+  const near = isPlain ? snapshot.filter(({ dir }) => dir.startsWith(`${open.dir}/`)) : snapshot;
+  return near.find(({ dir }) => dir === open?.dir) ?? near.find(hasNews) ?? near[0];
 }
 
 export const versionsProjectName = (dir: string): string =>
