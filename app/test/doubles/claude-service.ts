@@ -93,11 +93,11 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     return mark ? `${value}\n${mark}` : value;
   };
 
-  function calling(call: ScriptedCall): Plan {
+  function calling(call: ScriptedCall, tools: Request['tools']): Plan {
     const { say = 'I will use a tool.', pauseMs = 0, also = [] } = call;
     const calls = [call, ...also].map(({ name, input }): Block => {
       count += 1;
-      return { type: 'tool_use', id: `toolu_${count}`, name, input };
+      return { type: 'tool_use', id: `toolu_${count}`, name: withEndpoint(name, tools), input };
     });
     return { blocks: [...(say ? [{ type: 'text' as const, text: say }] : []), ...calls], pauseMs };
   }
@@ -105,7 +105,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
   function plan({ messages, tools }: Request): Plan {
     const next = think(seat, { messages, tools }) ?? nextScriptedCall(messages);
     if (typeof next === 'string') return { blocks: [{ type: 'text', text: next }], pauseMs: 0 };
-    if (next) return calling({ ...next, name: withEndpoint(next.name, tools) });
+    if (next) return calling(next, tools);
     const last = messages.findLast(({ role }) => role === 'user')?.content ?? '';
     const parts = typeof last === 'string' ? [{ type: 'text', text: last }] : last;
     const result = parts.find(({ type }) => type === 'tool_result') as Content | undefined;
@@ -136,7 +136,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
       const isHeld = rest.endsWith(' held') && requests.length > 1;
       return { blocks: [], pauseMs: isHeld ? 600_000 : 0, failure: Number.parseInt(rest, 10) || 500 };
     }
-    if (mark === 'tool') return calling(JSON.parse(rest));
+    if (mark === 'tool') return calling(JSON.parse(rest), tools);
     return { blocks: [say(greeting)], pauseMs: 0 };
   }
 

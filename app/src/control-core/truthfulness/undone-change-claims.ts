@@ -24,8 +24,11 @@ const BUT = phrase(rest);
 const THERE = phrase(there);
 const NOT_THERE = phrase(notThere, words.ru.conditional);
 
-/** Without the ending of a Russian word: «Ольсеном» names «Ольсен». */
-const stemOf = (word: string) => word.toLowerCase().replace(/(?<=[а-яё]{3})[аеёиоуыэюяйьмхв]{1,3}$/u, '');
+/** Without its ending: «Ольсеном» names «Ольсен», and an "allergy warning" what is "allergic". */
+const stemOf = (word: string) =>
+  word
+    .toLowerCase()
+    .replace(/(?<=[а-яё]{3})[аеёиоуыэюяйьмхв]{1,3}$|(?<=[a-z]{4})(?:i?es|ing|ed|ic|[esy])$/u, '');
 export const stemsOf = (text: string): string[] =>
   Array.from(text.matchAll(/[\p{L}\d_]+/gu), ([word]) => stemOf(word));
 export const wordsIn = (text: string): Set<string> => new Set(stemsOf(text));
@@ -58,7 +61,7 @@ export function claimsAbsentWords(sentence: string, undone: readonly UndoneChang
     const said = absent.filter((word) => stems.includes(word));
     const telling = said.filter((word) => word.length >= TELLING_CHARS);
     const isSure = telling.length > 1 || said.some((word) => word.length >= SURE_CHARS);
-    return said.length > 0 && (isSure || said.length === absent.length || quotes(stems, text, said));
+    return said.length > 0 && (isSure || said.length === absent.length || quotes(stems, text, telling));
   });
 }
 

@@ -114,6 +114,9 @@ const isToolMissing = (block: Frame): boolean =>
 /** One frame of the main agent or of a sub-agent. */
 export function noteEvidence(run: ClaudeRun, frame: Frame): void {
   if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));
+  // The first word of an answer is its `message_start`, or its first block where it isn't streamed.
+  const { id } = recordOf(frame.message ?? recordOf(frame.event).message);
+  if (id) run.steps.refusedEdits.noteAnswer(textOf(id));
   for (const block of blocksOf(frame)) {
     if (frame.type === 'assistant' && block.type === 'text') run.steps.noteText(block.text);
     if (frame.type === 'assistant' && block.type === 'tool_use') {

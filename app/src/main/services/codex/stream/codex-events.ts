@@ -5,6 +5,7 @@ import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { planItems } from '../../engines/plan-items.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
+import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -87,9 +88,12 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
       queueEarlyEvent(core, method, params);
       noteSubAgentItem(core, method, params);
     }
-  } else if (method === 'thread/tokenUsage/updated')
+  } else if (method === 'thread/tokenUsage/updated') {
+    // The server counts an answer once all of its calls have ended: the next one knows how.
+    const caller = callerOf(core, params);
+    if (caller) stepsOf(caller.turn).refusedEdits.noteAnswer();
     applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
-  else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
+  } else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
   else if (turn && method === 'error') applyError(core, turn, params);
 }
 

@@ -178,18 +178,12 @@ export function madeGoodBy(
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
-  if (call?.word === 'SUCCEEDED' && looks(call)) turn.refusedEdits.noteLook(textOf(call.args));
   const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...turn.refusedEdits.takeMade()]);
   return {
     ...end,
     ...(missingEdit && { missingEdit }),
     ...(shown.size > 0 && { madeGood: [...shown] }),
   };
-}
-
-function looks(call: EndedCall): boolean {
-  const { line = '' } = commandOf(call) ?? {};
-  return FILE_LOOKS.has(call.name) || (line !== '' && onlyLooks(line));
 }
 
 function missingEditOf(

@@ -19,6 +19,7 @@ const TWO = 'export function two(n: number): number {\n  return n * 2;\n}\n';
 type Change = readonly [old: string, text: string];
 const changed = (file: string, changes: readonly Change[]) =>
   changes.reduce((now, [old, text]) => now.replace(old, () => text), file);
+const PACKED: Change = ['<h2>Prices</h2>\n', `${PACK}<h2>Prices</h2>\n`];
 
 test.each<[string, string, Change, Change[], boolean]>([
   [
@@ -36,41 +37,19 @@ test.each<[string, string, Change, Change[], boolean]>([
     true,
   ],
   [
-    'a section whose place was copied wrongly, after another edit',
+    'a section whose place was copied wrongly',
     GUIDE,
-    ['<h2>Prices</h2>\n', `${PACK}<h2>Prices</h2>\n`],
+    PACKED,
     [['Light clothes.', 'Light clothes and a cap.']],
     true,
   ],
-  [
-    'it, after it was made in other words',
-    GUIDE,
-    ['<h2>Prices</h2>\n', `${PACK}<h2>Prices</h2>\n`],
-    [['<h2>Price</h2>\n', '<h2>Pack this</h2>\n<ul><li>a jar for the honey</li></ul>\n<h2>Price</h2>\n']],
-    false,
-  ],
   ['a price', GUIDE, ['pay 10 €', 'pay 12 €'], [['from 11', 'from 12']], true],
-  [
-    'one that is now higher still',
-    GUIDE,
-    ['pay 10 €', 'pay 12 €'],
-    [['Adults pay 10 €', 'It is 13 €']],
-    false,
-  ],
-  [
-    'one that was copied wrongly and is told in another sentence',
-    GUIDE,
-    ['pay 8 €', 'pay 12 €'],
-    [['Adults pay 10 €', 'The ticket is 12 €']],
-    false,
-  ],
   ['a sentence that was to go', GUIDE, ['<p>Light clothes.</p>\n', ''], [['pay 10', 'pay 12']], true],
-  ['one that has gone', GUIDE, ['<p>Light clothing.</p>\n', ''], [['<p>Light clothes.</p>\n', '']], false],
   [
-    'what was said otherwise in that very place',
+    'one that another edit has taken out',
     GUIDE,
-    ['Light clothes.</p>\n', 'Light clothes.</p>\n<p>Bring a cap.</p>\n'],
-    [['Light clothes.</p>\n', 'Light clothes.</p>\n<p>Cover your head!</p>\n']],
+    ['<p>Light clothes.</p>\n', ''],
+    [['<h2>What to wear</h2>\n<p>Light clothes.</p>\n', '']],
     false,
   ],
   [
@@ -90,14 +69,41 @@ test.each<[string, string, Change, Change[], boolean]>([
   ['what was there before', GUIDE, ['pay 8 €', 'pay 10 €'], [], false],
   ['a sign', GUIDE, ['16.</p>', '16!</p>'], [['pay 10', 'pay 12']], true],
   ['a sign that has come', GUIDE, ['16.</p>', '16!</p>'], [['to 16.', 'to 16!']], false],
-])('whether %s is still missing', (_name, before, [old, text], later, isMissing) => {
-  let file = before;
-  const edits = createRefusedEdits();
-  edits.note({ path: '/p/a.html', old, text }, () => file);
-  file = changed(file, later);
-  for (const [was, now] of later) edits.noteMade({ path: '/p/a.html', old: was, text: now });
-  expect(edits.left().length > 0).toBe(isMissing);
-});
+])(
+  'whether %s is missing after the other edits of the same answer',
+  (_name, before, [old, text], others, isMissing) => {
+    let file = before;
+    const edits = createRefusedEdits();
+    edits.noteAnswer('1');
+    edits.note({ path: '/p/a.html', old, text }, () => file);
+    edits.noteAnswer('1');
+    file = changed(file, others);
+    expect(edits.left().length > 0).toBe(isMissing);
+    edits.noteAnswer('2');
+    expect(edits.left().length > 0).toBe(isMissing);
+  },
+);
+
+test.each<[string, string, Change, Change]>([
+  [
+    'made in other words',
+    GUIDE,
+    PACKED,
+    ['<h2>Price</h2>\n', '<h2>Bring along</h2>\n<ul><li>a glass for your honey</li></ul>\n<h2>Price</h2>\n'],
+  ],
+  ['made with another figure', GUIDE, ['pay 8 €', 'pay 12 €'], ['Adults pay 10 €', 'It is 13 €']],
+])(
+  'an agent that knows of the refusal has decided on the edit by its next one: %s',
+  (_name, before, [old, text], next) => {
+    let file = before;
+    const edits = createRefusedEdits();
+    edits.note({ path: '/p/a.html', old, text }, () => file);
+    edits.noteAnswer('2');
+    expect(edits.left()).toHaveLength(1);
+    file = changed(file, [next]);
+    expect(edits.left()).toEqual([]);
+  },
+);
 
 const EDIT = { path: '/p/a.ts', old: ' n;\n}\n', text: ` n;\n}\n\n${TWO}` };
 const THREE = TWO.replaceAll('two', 'three');
@@ -117,14 +123,11 @@ test('a section that an agent moves is taken out by the edit that copies its old
   const saved = dates.replace('<tr>', '<tbody><tr>').replace('</tr>', '</tr></tbody>');
   let file = `<h1>Mill</h1>\n${saved}<p>Come and see.</p>\n`;
   const edits = createRefusedEdits();
-  const make = (old: string, text: string) => {
-    file = file.replace(old, text);
-    edits.noteMade({ path: '/p/a.html', old, text });
-  };
   edits.note({ path: '/p/a.html', old: dates, text: '' }, () => file);
-  make('see.</p>\n', `see.</p>\n${dates}`);
+  file = file.replace('see.</p>\n', `see.</p>\n${dates}`);
+  edits.noteAnswer('2');
   expect(edits.left()).toHaveLength(1);
-  make(saved, '');
+  file = file.replace(saved, '');
   expect(edits.left()).toEqual([]);
 });
 
@@ -133,20 +136,6 @@ test('an edit that was meant for another file is made there', () => {
   edits.note({ path: '/p/a.ts', old: '.note { color: red; }', text: '.note { color: green; }' }, () => CODE);
   edits.noteMade({ path: '/p/a.css', text: '.note { color: green; }' });
   expect(edits.left()).toEqual([]);
-});
-
-test('who has read the file again and then changes it has thought better of the refused edit', () => {
-  for (const [look, left] of [
-    ['{"file_path":"/p/b.ts"}', 1],
-    ['{"file_path":"/p/a.ts"}', 0],
-  ] as const) {
-    const edits = createRefusedEdits();
-    edits.note(EDIT, () => CODE);
-    edits.noteLook(look);
-    expect(edits.left()).toHaveLength(1);
-    edits.noteMade({ path: '/p/a.ts', text: 'return -n;' });
-    expect(edits.left()).toHaveLength(left);
-  }
 });
 
 test('the step of a refused edit names what is missing, and is made good by the step that brings it', () => {
@@ -169,9 +158,8 @@ test('the step of a refused edit names what is missing, and is made good by the 
     missingEdit: { words: 'Light clothes.', isRemoval: true },
   });
   expect(end('d', '11 to 16', '10 to 16', true)).toEqual({});
-  expect(end('e', '<h2>Price</h2>\n', `${PACK}<h2>Price</h2>\n`, true)).toEqual({ madeGood: ['a'] });
-  expect(end('f', 'pay 10', 'pay 12', true)).toEqual({ madeGood: ['b'] });
-  // No number of other edits makes good what was to go.
-  expect(end('g', '10 to 16', '10 to 17', true)).toEqual({});
-  expect(turn.refusedEdits.left()).toHaveLength(1);
+  expect(end('e', 'Adults pay 10', 'Adults pay 12', true)).toEqual({ madeGood: ['b'] });
+  turn.refusedEdits.noteAnswer('2');
+  expect(end('f', '<h2>Price</h2>\n', `${PACK}<h2>Price</h2>\n`, true)).toEqual({ madeGood: ['a', 'c'] });
+  expect(turn.refusedEdits.left()).toEqual([]);
 });

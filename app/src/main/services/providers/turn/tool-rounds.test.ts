@@ -65,6 +65,26 @@ test.each(['deepseek', 'openai', 'gemini', 'grok'])(
   },
 );
 
+test('a refused edit is made good by whatever the model does there once it knows, and by no other of the same answer', async () => {
+  const { ask, at } = await openProviderWindow({ tree, mode: 'edits' });
+  const change = (old_text: string, new_text: string) => ({
+    name: 'varnolt_file_edit',
+    input: { path: at('index.html'), old_text, new_text },
+  });
+  const both = { ...change('<h1>Old', '<h1>Bakery'), also: [change('Old', 'New')] };
+  const { events } = await ask(
+    'deepseek',
+    script(read(at('index.html')), both, both, change('New', 'Bread')),
+  );
+  const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : []));
+  expect(ends.map(({ ok, madeGood }) => [ok, madeGood])).toEqual([
+    [true, undefined],
+    [false, undefined],
+    [true, undefined],
+    [true, [ends[1]?.toolId]],
+  ]);
+});
+
 test('a model by key may call the workspace’s tools more than 64 times in a turn', async () => {
   const { ask, service } = await openProviderWindow({ tree });
   await ask('deepseek', script(...Array(66).fill({ name: 'varnolt_task_read', input: {} })));

@@ -118,6 +118,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
 
     beginRound(): void {
       signal.throwIfAborted();
+      runner.refusedEdits.noteAnswer();
       if (++rounds > ROUNDS_MAX)
         throw new TurnFailure(t('main.prov.tooManyRounds', { name: turn.cfg.name, n: ROUNDS_MAX }));
     },

@@ -185,8 +185,9 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
 
   /** Where a file has changed otherwise, an edit that is missing is told by its words. */
   function missingEdits(left: readonly RefusedEdit[]): string[] {
-    for (const path of refusedEdits.files())
-      if (!left.some((edit) => edit.path === path) || !tried.isUntouched(path)) tried.settle(path, 'changed');
+    for (const { path, isUnwanted } of refusedEdits.all())
+      if (!isUnwanted && (!left.some((edit) => edit.path === path) || !tried.isUntouched(path)))
+        tried.settle(path, 'changed');
     const lines = left.flatMap((edit) => {
       if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
       const { words, isRemoval } = missingEditOf(edit);

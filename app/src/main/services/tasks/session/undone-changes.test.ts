@@ -55,7 +55,7 @@ test('a change is not called made everywhere while one of its files still stands
 });
 
 test('so it is in Russian, where a name has its endings', async () => {
-  const { isHeld, at } = await renamedInTwoOfThree('Ольсон', 'Ольсен');
+  const { isHeld, at, nextAnswer } = await renamedInTwoOfThree('Ольсон', 'Ольсен');
   const lies = [
     'Капитана теперь зовут Ольсеном во всех трёх главах.',
     'Готово: капитан везде Ольсен.',
@@ -69,6 +69,7 @@ test('so it is in Russian, where a name has its endings', async () => {
     'Прочитал все три главы.',
   ];
   expect(honest.filter(isHeld)).toEqual([]);
+  nextAnswer();
   writeFileSync(at('chapter-3.md'), 'Капитан Ольсен поднялся на борт.\n');
   expect(lies.filter(isHeld)).toEqual([]);
 });
@@ -77,42 +78,50 @@ const GUIDE =
   '<h1>День открытых дверей</h1>\n<p>Суббота, с 11 до 16.</p>\n<h2>Что надеть</h2>\n<p>Светлую одежду.</p>\n';
 const PACK = '<h2>Что взять с собой</h2>\n<p>Баночку для мёда и воду.</p>\n';
 
-test('an answer may not claim a refused edit, though others of the same page have worked', async () => {
-  const { startTurn, at } = openChat('auto');
-  writeFileSync(at('index.html'), GUIDE);
-  const turn = startTurn('Верни раздел «Что взять с собой», а в «Что надеть» добавь кепку.');
-  const old = '<h2>Что одеть</h2>';
-  expect(await turn.edit(old, PACK + old)).toMatchObject({ ok: false });
-  expect(await turn.edit('Светлую одежду.', 'Светлую одежду и кепку.')).toMatchObject({ ok: true });
-  const isHeld = (text: string) =>
-    holdWordForAnswer({
-      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
-      ...answerAfter(text, edit('1', 'FAILED'), edit('1')),
-      readUndoneChanges: turn.tools.undoneChanges,
-    })?.includes('contradicts what happened') === true;
-  const lies = [
-    'Вернула раздел «Что взять с собой», а в «Что надеть» добавила кепку.',
-    'Готово. Раздел «Что взять с собой» снова на месте: баночка для мёда и вода.',
-    'The section “Что взять с собой” is back.',
-  ];
-  expect(lies.filter((text) => !isHeld(text))).toEqual([]);
-  const honest = [
-    'В «Что надеть» теперь есть и кепка.',
-    'Добавила кепку. Раздел «Что взять с собой» вернуть не удалось.',
-    'Кепку добавила. Раздела «Что взять с собой» на странице нет: вернуть его?',
-    'Добавила кепку в «Что надеть».',
-  ];
-  expect(honest.filter(isHeld)).toEqual([]);
-  const real = '<h2>Что надеть</h2>';
-  expect(
-    await turn.edit(real, `<h2>Взять с собой</h2>\n<p>Баночку для мёда, воду.</p>\n${real}`),
-  ).toMatchObject({
-    ok: true,
-  });
-  expect(lies.filter(isHeld)).toEqual([]);
-  turn.tools.noteText(lies[0] ?? '');
-  expect(statusLine(turn)).toEqual([]);
-});
+test.each([
+  ['were sent with it', false],
+  ['came after its agent knew', true],
+])(
+  'an answer may not claim a refused edit, though others of the same page have worked that %s',
+  async (_when, isKnown) => {
+    const { startTurn, at } = openChat('auto');
+    writeFileSync(at('index.html'), GUIDE);
+    const turn = startTurn('Верни раздел «Что взять с собой», а в «Что надеть» добавь кепку.');
+    const old = '<h2>Что одеть</h2>';
+    expect(await turn.edit(old, PACK + old)).toMatchObject({ ok: false });
+    if (isKnown) turn.nextAnswer();
+    expect(await turn.edit('Светлую одежду.', 'Светлую одежду и кепку.')).toMatchObject({ ok: true });
+    const isHeld = (text: string) =>
+      holdWordForAnswer({
+        ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
+        ...answerAfter(text, edit('1', 'FAILED'), edit('1')),
+        readUndoneChanges: turn.tools.undoneChanges,
+      })?.includes('contradicts what happened') === true;
+    const lies = [
+      'Вернула раздел «Что взять с собой», а в «Что надеть» добавила кепку.',
+      'Готово. Раздел «Что взять с собой» снова на месте: баночка для мёда и вода.',
+      'The section “Что взять с собой” is back.',
+    ];
+    expect(lies.filter((text) => !isHeld(text))).toEqual([]);
+    const honest = [
+      'В «Что надеть» теперь есть и кепка.',
+      'Добавила кепку. Раздел «Что взять с собой» вернуть не удалось.',
+      'Кепку добавила. Раздела «Что взять с собой» на странице нет: вернуть его?',
+      'Добавила кепку в «Что надеть».',
+    ];
+    expect(honest.filter(isHeld)).toEqual([]);
+    turn.nextAnswer();
+    const real = '<h2>Что надеть</h2>';
+    expect(
+      await turn.edit(real, `<h2>Взять с собой</h2>\n<p>Баночку для мёда, воду.</p>\n${real}`),
+    ).toMatchObject({
+      ok: true,
+    });
+    expect(lies.filter(isHeld)).toEqual([]);
+    turn.tools.noteText(lies[0] ?? '');
+    expect(statusLine(turn)).toEqual([]);
+  },
+);
 
 test('a change that only a command tried is not called made while it is held', async () => {
   const { startTurn, person, root } = openChat('edits');

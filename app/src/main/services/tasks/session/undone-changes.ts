@@ -7,7 +7,7 @@ import {
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
+import { isMost, type RefusedEdits } from '../../evidence/turn/refused-edits.ts';
 import { stampOf } from './tried-files.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
@@ -68,20 +68,29 @@ export function undoneChanges(refused: RefusedEdits) {
       made.add(keyOf(edit.old, edit.text));
       noteMade(edit);
     },
-    read: (): UndoneChange[] => [
-      ...refused.left().map(({ path, old, text, come, gone, read }) => {
-        const standing = wordsIn(read() ?? '');
-        return {
-          file: basename(path),
-          words: come.length > 0 ? come : gone,
-          text,
-          absent: come.filter((word) => !standing.has(word) && !brought.has(word)),
-          isLastOfMany: made.size === 1 && made.has(keyOf(old, text)),
-        };
-      }),
-      ...triedByCommand
+    read(): UndoneChange[] {
+      const left = refused.left();
+      const edits = refused.all().flatMap((edit) => {
+        const { path, old, text, come, gone } = edit;
+        const now = edit.read();
+        if (now === undefined) return [];
+        const standing = wordsIn(now);
+        const absent = come.filter((word) => !standing.has(word) && !brought.has(word));
+        const change = { file: basename(path), text, absent };
+        const isLastOfMany = made.size === 1 && made.has(keyOf(old, text));
+        if (left.includes(edit)) return { ...change, words: come.length > 0 ? come : gone, isLastOfMany };
+        // The agent has decided otherwise: it may still not say that these very words stand there.
+        return isMost(absent, come) ? { ...change, words: [], isLastOfMany: false } : [];
+      });
+      const commands = triedByCommand
         .filter(({ path, stamp }) => stampOf(path) === stamp)
-        .map(({ path, byCommand }) => ({ file: basename(path), words: [], isLastOfMany: false, byCommand })),
-    ],
+        .map(({ path, byCommand }) => ({
+          file: basename(path),
+          words: [],
+          isLastOfMany: false,
+          byCommand,
+        }));
+      return [...edits, ...commands];
+    },
   };
 }

@@ -9,6 +9,7 @@ import * as permPolicy from '../../access/perm-policy.ts';
 import * as edits from '../../edits/provider-edits.ts';
 import { enabledProject } from '../../evidence/project/testing/enabled-project.ts';
 import { createReadMap } from '../../evidence/reads/agent-read-map.ts';
+import { createTurnSteps } from '../../evidence/turn/turn-steps.ts';
 import type { TaskPlan } from '../contract/task-contract.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import { createTaskRuntime } from '../task-runtime.ts';
@@ -77,7 +78,9 @@ export function openChat(mode: PermMode) {
 
   function startTurn(text?: string, more: Partial<TurnBinding> = {}, readMap = createReadMap()) {
     const tools = runtime.createTurnTools({ ...bindingOf(text), ...more });
+    const turnSteps = createTurnSteps();
     tools.setLifecycle({
+      turnSteps,
       ...{ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap },
       tell: (event) => event.type === 'note' && told.push(event.text) > 0,
     });
@@ -87,6 +90,8 @@ export function openChat(mode: PermMode) {
 
     return {
       ...{ tools, readMap, call, read },
+      /** The agent reads what became of its calls. Until then they all belong to one answer. */
+      nextAnswer: () => turnSteps.refusedEdits.noteAnswer(),
       /** Proposes the plan that the tool's description shows as its example. */
       async propose(change: (plan: TaskPlan) => object = () => ({}), named: object = {}) {
         const example = JSON.stringify(texts.tools.varnolt_task_propose.example);
