@@ -39,7 +39,7 @@ async function removeScreenshots(agent: string, chatId: string): Promise<void> {
 
 /** What the workspace has noted of the agent's work in files. */
 async function forgetNotes(_agent: string, chatId: string): Promise<void> {
-  for (const forget of [forgetSeen, forgetChanges, forgetLooks]) forget(chatId);
+  for (const forget of [forgetChanges, forgetLooks]) forget(chatId);
 }
 
 /** The agent's program remembers every word for when the chat goes on. A branch may begin with the same memory. */
@@ -49,6 +49,7 @@ async function forgetConversation(agent: string, chatId: string, codex?: Codex):
     !listed.ok ||
     listed.chats.some((chat) => chat.id !== chatId && (chat.sessionId === id || chat.threadId === id));
   for (const id of chatStore.conversationsOf(agent, chatId).filter((each) => !isUsed(each))) {
+    forgetSeen(id);
     if (agent === 'claude') forgetClaudeSession(id);
     else await codex?.forgetThread(id);
   }

@@ -12,6 +12,10 @@ const tellIn = (run: ClaudeRun) => (event: Parameters<typeof send>[1]) => {
 };
 
 export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
+  const { opts } = run.payload;
+  const resumed = run.usedResume && !opts.fork ? opts.sessionId : undefined;
+  // The try before this one may have gone on with a conversation that was lost.
+  if (!resumed) run.readMap.forget();
   run.task = host;
   host.setLifecycle({
     isAlive: () => !isOver(run) && isCurrent(run),
@@ -25,6 +29,7 @@ export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
     },
     tell: tellIn(run),
     readMap: run.readMap,
+    conversation: () => run.sessionId || resumed || '',
     turnSteps: run.steps,
   });
 }

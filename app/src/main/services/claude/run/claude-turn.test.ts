@@ -11,7 +11,10 @@ import {
 import { installSceneClaude, type SceneStep } from '../../../../../test/doubles/claude-program.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { configureToolLabels } from '../../engines/tool-labels.ts';
+import type { TaskMcpHost } from '../../tasks/tools/task-mcp-host.ts';
 import { type ClaudePorts, LaunchRefused } from '../claude-core.ts';
+
+const seal = <T>(_agent: string, _event: unknown, payload: T): T => payload;
 
 let home: string;
 let open: Engine | undefined;
@@ -24,9 +27,14 @@ afterEach(async () => {
   await open?.close();
 });
 
-async function play(scenes: SceneStep[][], ports: Partial<ClaudePorts> = {}) {
+async function play(
+  scenes: SceneStep[][],
+  ports: Partial<ClaudePorts> = {},
+  createHost: () => TaskMcpHost | undefined = () => undefined,
+) {
   const { seen } = installSceneClaude(home, home, scenes);
-  const engine = await openEngine(home, ports);
+  const starter = { seal, createHost, refreshNeeded: () => false, refresh: async () => {} };
+  const engine = await openEngine(home, { ...ports, starter });
   open = engine;
   const asked = () =>
     seen().input.flatMap((frame) => (frame as { message?: { content?: unknown } }).message?.content ?? []);
@@ -321,6 +329,38 @@ test.each<[string, SceneStep[], RegExp]>([
   expect(end?.text).toMatch(card);
   expect(end?.text).not.toContain('k3yk3y');
   await expect.poll(() => engine.shown()).toMatchObject([{ text: 'ask', state: 'failed' }]);
+});
+
+test('an agent whose session is gone is taken to have read nothing', async () => {
+  const file = join(home, 'a.md');
+  writeFileSync(file, 'Hi');
+  const turns: [conversation: string | undefined, hasRead: boolean | undefined][] = [];
+  const host = {
+    ...{ ready: Promise.resolve({}), isOwnTool: () => false, undoneChanges: () => [] },
+    setLifecycle({ conversation, readMap }: Parameters<TaskMcpHost['setLifecycle']>[0]) {
+      turns.push([conversation?.(), readMap?.readStateOf(file).hasRead(file)]);
+      readMap?.noteRead(file);
+    },
+  };
+  const fake = new Proxy(host, { get: (own, name) => Reflect.get(own, name) ?? (() => undefined) });
+  const engine = await play(
+    [
+      [{ until: 'one' }, says.text('Hi.'), says.result()],
+      [{ until: 'two' }, says.failure('No conversation found')],
+      [{ until: 'two' }, says.text('Here.'), says.result()],
+    ],
+    {},
+    () => fake as unknown as TaskMcpHost,
+  );
+  for (const [at, text] of ['one', 'two'].entries()) {
+    engine.submit(text);
+    await ends(engine, at + 1);
+  }
+  expect(turns).toEqual([
+    ['', false],
+    [SESSION, false],
+    ['', false],
+  ]);
 });
 
 test('a question whose session is gone, or whose answer is empty, is asked once more without the session', async () => {

@@ -6,6 +6,7 @@ import { wasShown } from '../../../core/shown-temp.ts';
 import { outsideReadable } from '../../engines/claude-cage.ts';
 import { turnBelt } from '../../engines/turn-belt.ts';
 import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
+import { forgetSeen } from '../../evidence/reads/seen-earlier.ts';
 import { appToolOutcome, claudeToolOutcome, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { hidesFailedRun, hidesPassedTests } from '../../evidence/turn/hidden-failure.ts';
 import { lookWentWell } from '../../evidence/turn/look-answer.ts';
@@ -113,7 +114,10 @@ const isToolMissing = (block: Frame): boolean =>
 
 /** One frame of the main agent or of a sub-agent. */
 export function noteEvidence(run: ClaudeRun, frame: Frame): void {
-  if (frame.subtype === 'compact_boundary') run.readMap.forget(textOf(frame.uuid));
+  if (frame.subtype === 'compact_boundary') {
+    run.readMap.forget(textOf(frame.uuid));
+    forgetSeen(run.payload.opts.sessionId ?? '');
+  }
   // The first word of an answer is its `message_start`, or its first block where it isn't streamed.
   const { id } = recordOf(frame.message ?? recordOf(frame.event).message);
   if (id) run.steps.refusedEdits.noteAnswer(textOf(id));

@@ -5,6 +5,7 @@ import { noteCodexContextWindow } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { planItems } from '../../engines/plan-items.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
+import { forgetSeen } from '../../evidence/reads/seen-earlier.ts';
 import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
@@ -71,7 +72,10 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
   if (!turn) keepAlive(core, threadId);
   trackCompaction(core, method, params);
   const isCompacted = method === 'item/completed' && recordOf(params.item).type === 'contextCompaction';
-  if (method === 'thread/compacted' || isCompacted) threadRules.compacted(threadId);
+  if (method === 'thread/compacted' || isCompacted) {
+    threadRules.compacted(threadId);
+    forgetSeen(threadId);
+  }
   if (method === 'turn/started') {
     noteServerTurn(core, threadId, eventTurnId(params), true);
     noteSubTurn(core, threadId, recordOf(params.turn));

@@ -70,6 +70,7 @@ export function bindTasks(
         resumeIdle: () => releaseTurnIdle(core, turn),
         tell: (event) => send(turn, event),
         readMap: readMapOf(turn),
+        conversation: () => turn.threadId,
         turnSteps: stepsOf(turn),
       });
       const stop = () => {

@@ -82,6 +82,8 @@ export function openChat(mode: PermMode) {
     tools.setLifecycle({
       turnSteps,
       ...{ isAlive: () => true, suspendIdle() {}, resumeIdle() {}, readMap },
+      // A chat model has none.
+      conversation: () => (more.engineId ? '' : 'session-1'),
       tell: (event) => event.type === 'note' && told.push(event.text) > 0,
     });
     let calls = 0;

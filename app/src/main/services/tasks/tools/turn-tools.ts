@@ -69,6 +69,11 @@ interface TurnLifecycle {
   /** Shows the person something at once, also after a stop. */
   readonly tell?: StatusSend;
   readonly readMap?: ReadMap | undefined;
+  /**
+   * The conversation with which the agent's program goes on, under the name by which the next turn finds it. A chat model has
+   * none: it gets only the words of earlier turns.
+   */
+  conversation?(): string;
   readonly turnSteps?: TurnSteps | undefined;
 }
 
@@ -289,7 +294,8 @@ export function createTurnTools(
     ...{ isAlive, call, capabilities, intentState, attemptFacts },
     setLifecycle(running: TurnLifecycle): void {
       lifecycle = running;
-      recallSeen(userSource.conversationRef, engineId, running.readMap);
+      const conversation = running.conversation?.();
+      if (conversation && running.readMap) recallSeen(conversation, running.readMap);
     },
     /** By the turn's rights alone: some agents keep the tools of their start, and the disk may be away just then. */
     specs: () => (isAlive() ? specs({ ...capabilities(), commandExecute: mayCommand }) : []),
@@ -374,7 +380,8 @@ export function createTurnTools(
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
       noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), asides.unmade);
-      keepSeen(userSource.conversationRef, engineId, lifecycle?.readMap);
+      const conversation = lifecycle?.conversation?.();
+      if (conversation && lifecycle?.readMap) keepSeen(conversation, lifecycle.readMap);
     },
   };
 }
