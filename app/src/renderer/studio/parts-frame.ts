@@ -107,6 +107,7 @@ function letType(f: StudioFile, page: Document, save: () => void, follow: () => 
   takePastedPhotos(page);
   takePastedWords(page);
   const keepLooks = takeNewLook(page);
+  f.isTyping = rest.waits;
   f.follow = () => {
     if (rest.waits()) return;
     follow();

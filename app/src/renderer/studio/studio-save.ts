@@ -67,6 +67,8 @@ export function saveTyping(
     whole = isWhole || text === typed ? text : undefined;
     if (text !== undefined) void studioSave(studio, f, text);
     else {
+      // Nothing is on its way to the disk, and the window goes on following that.
+      if (!f.timer) f.flush = undefined;
       studioRemember(studio, f.path, typed);
       adviseUndo(studio);
       studioRender(studio);
@@ -91,7 +93,8 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
       ((await takeName(studio, f)) || (await takeIn(studio, f)))
     )
       answer = await putOnDisk(f);
-    if (!f.timer && writes.get(f) === done) f.flush = undefined;
+    const isTyping = f.timer > 0 || f.isTyping?.();
+    if (!isTyping && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
       unwritten.delete(f.path);
       if (!openStudios().some(({ file }) => file !== f && hasUnsaved(file, f.path))) keepWaiting(f.path);
@@ -106,7 +109,7 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
       return;
     }
     // Letters typed into a field that is gone would be lost, so the disk's text waits for the pause.
-    if (f.timer) return keepWaiting(f.path, { text: f.text, mtimeMs: f.mtimeMs });
+    if (isTyping) return keepWaiting(f.path, { text: f.text, mtimeMs: f.mtimeMs });
     keepWaiting(f.path);
     adviseUndo(studio);
     // The disk wins; undo brings the person's text back.

@@ -27,6 +27,8 @@ export interface StudioFile {
   readonly truncated: boolean;
   /** Set while a change is on its way to the disk: writes it now and settles when it is there. */
   flush?: (() => Promise<void>) | undefined;
+  /** Whether letters wait in a page that `text` doesn't hold yet. */
+  isTyping?: (() => boolean) | undefined;
   /** Set while the text is being typed in: shows there what another program has written, as far as that moves no cursor. */
   follow?: (() => void) | undefined;
 }

@@ -576,6 +576,22 @@ test('what is typed while the words that waited reach the disk goes on from them
   expect([read('plan.md'), textsOf('.toast')]).toEqual(['newer', []]);
 });
 
+test('letters that are typed in a page while those before them are being written reach the disk at a quit, too', async () => {
+  const { studio, file, read } = await openPlan('old');
+  const written = studioSave(studio, file, 'new', true);
+  const typed = { isWaiting: true };
+  Object.assign(file, {
+    isTyping: () => typed.isWaiting,
+    flush() {
+      typed.isWaiting = false;
+      return studioSave(studio, file, 'newer', true);
+    },
+  });
+  await written;
+  await file.flush?.();
+  expect([read('plan.md'), file.flush]).toEqual(['newer', undefined]);
+});
+
 test('what waited while another program changed the document comes back by undo', async () => {
   const { studio, file, read, write, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
