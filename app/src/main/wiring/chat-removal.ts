@@ -2,6 +2,7 @@
 import { messageOf } from '../../shared/errors.ts';
 import { warn } from '../core/log.ts';
 import { forgetLooks } from '../services/actions/chat-looks.ts';
+import { forgetMade } from '../services/actions/made-before.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
 import { forgetClaudeSession } from '../services/claude/forget-session.ts';
 import { forgetSeen } from '../services/evidence/reads/seen-earlier.ts';
@@ -10,6 +11,9 @@ import * as files from '../services/files/index.ts';
 import { removeShots } from '../services/mcp/computer/saved-shots.ts';
 import * as outbox from '../services/outbox/outbox.ts';
 import type { Engines } from './engines.ts';
+
+const messagesOf = (agent: string, chatId: string) =>
+  chatStore.readJournalSync(agent, chatId)?.messages ?? [];
 
 type Codex = Pick<Engines['codex'], 'forgetThread'>;
 
@@ -32,14 +36,15 @@ async function removeAttached(agent: string, chatId: string): Promise<void> {
 }
 
 async function removeScreenshots(agent: string, chatId: string): Promise<void> {
-  const messages = chatStore.readJournalSync(agent, chatId)?.messages ?? [];
-  const shots = messages.flatMap((message) => message.shots ?? []);
+  const shots = messagesOf(agent, chatId).flatMap((message) => message.shots ?? []);
   removeShots(await chatStore.ownFilesOf(agent, chatId, shots));
 }
 
 /** What the workspace has noted of the agent's work in files. */
-async function forgetNotes(_agent: string, chatId: string): Promise<void> {
-  for (const forget of [forgetChanges, forgetLooks]) forget(chatId);
+async function forgetNotes(agent: string, chatId: string): Promise<void> {
+  forgetChanges(chatId);
+  forgetLooks(chatId);
+  forgetMade(messagesOf(agent, chatId).flatMap(({ cid }) => cid ?? []));
 }
 
 /** The agent's program remembers every word for when the chat goes on. A branch may begin with the same memory. */

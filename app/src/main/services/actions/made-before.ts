@@ -15,13 +15,20 @@ let byMessage: Map<string, [path: string, revision: string][]> | undefined;
 const known = (): NonNullable<typeof byMessage> =>
   (byMessage ??= orElse(() => new Map(Object.entries(file.read()) as never), new Map()));
 
+const save = () =>
+  attempt('[actions] made files are not noted', () => file.write(Object.fromEntries(known())));
+
 /** At the end of each turn. */
 export function keepMade(messageRef: string, made: OwnFiles): void {
   if (made.size === 0 && !known().delete(messageRef)) return;
   if (made.size > 0) dropOldest(known().set(messageRef, [...made].slice(-FILES_MAX)), MESSAGES_MAX);
-  attempt('[actions] made files are not noted', () => file.write(Object.fromEntries(known())));
+  save();
 }
 
 export function recallMade(messageRef: string, made: OwnFiles): void {
   for (const [path, revision] of known().get(messageRef) ?? []) made.set(path, revision);
+}
+
+export function forgetMade(messageRefs: readonly string[]): void {
+  if (messageRefs.filter((ref) => known().delete(ref)).length > 0) save();
 }
