@@ -21,12 +21,13 @@ test.each([
   },
 );
 
-test('after a restart a chart of an agent is drawn anew without a question, unless somebody else has changed it', () => {
+test('after a restart a chart of an agent is drawn anew without a question, unless somebody else has changed it or brought an older one back', () => {
   vi.stubEnv('VARNOLT_USER_DATA', tempFolder());
   const path = '/shop/chart.png';
-  noteLeft(path, 'as the agent drew it', { isMade: true });
+  for (const drawing of ['older drawing', 'as the agent drew it']) noteLeft(path, drawing, { isMade: true });
   const change = { path, operation: 'edit_file', content: '', outputKind: 'PLAIN' } as const;
   const made = { at: '', hash: 'new', size: 9 };
   const asks = (beforeRevision: string) => replacesPicture('claude-1', { ...change, made, beforeRevision });
-  expect(['as the agent drew it', 'as somebody cut it'].map(asks)).toEqual([false, true]);
+  const found = ['as the agent drew it', 'as somebody cut it', 'older drawing'];
+  expect(found.map(asks)).toEqual([false, true, true]);
 });

@@ -9,7 +9,7 @@ import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
 import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind } from '../files/index.ts';
-import { leftAs } from './agents-left.ts';
+import { leftAs, notesOf, stateOf } from './agents-left.ts';
 import type { FileAccess, OwnFiles } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
 import { isOwnFile, noteOwnWrite } from './own-files.ts';
@@ -43,9 +43,14 @@ export function isAddition(change: CopyChange): boolean {
   return operation === 'create_directory' || !isProgram(path) || (made !== undefined && (mode & 0o111) === 0);
 }
 
-/** After a restart nobody knows any more which window has drawn a picture, only that an agent has. */
+/**
+ * After a restart nobody knows any more which window has drawn a picture, only that an agent has. An older drawing stands there
+ * only because somebody has brought it back.
+ */
 const isDrawnEarlier = ({ path, beforeRevision, made }: CopyChange): boolean =>
-  !made?.lines && !lastChange(path, beforeRevision) && leftAs(path, beforeRevision) === 'OUTPUT';
+  !made?.lines &&
+  !lastChange(path, beforeRevision) &&
+  notesOf(path).states[0] === stateOf(beforeRevision ?? '');
 
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
 export const replacesPicture = (instanceId: string, change: CopyChange): boolean => {
