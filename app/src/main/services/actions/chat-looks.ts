@@ -39,7 +39,9 @@ function stored(): Map<string, Looks> {
 const known = (): Map<string, Looks> => (chats ??= orElse(stored, new Map()));
 
 function save(): void {
-  const last = [...known()].slice(-STORED.chats).map(([chat, { lines, left }]) => [
+  // Most turns run no command, and would push out those that have.
+  const used = [...known()].filter(([, { lines, left }]) => lines.length + left.size > 0);
+  const last = used.slice(-STORED.chats).map(([chat, { lines, left }]) => [
     chat,
     {
       lines: lines
