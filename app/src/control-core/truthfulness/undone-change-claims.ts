@@ -33,7 +33,8 @@ export const stemsOf = (text: string): string[] =>
   Array.from(text.matchAll(/[\p{L}\d_]+/gu), ([word]) => stemOf(word));
 export const wordsIn = (text: string): Set<string> => new Set(stemsOf(text));
 
-const TELLING_CHARS = 4;
+/** A shorter word stands in any text. */
+export const TELLING_CHARS = 4;
 /** Such a long word alone says which change is meant. */
 const SURE_CHARS = 6;
 

@@ -31,7 +31,7 @@ const without = (words: readonly string[], others: readonly string[]) => {
 };
 const within = (words: readonly string[], others: readonly string[]) =>
   without(words, without(words, others));
-export const isMost = (some: readonly string[], all: readonly string[]) => some.length * 2 > all.length;
+const isMost = (some: readonly string[], all: readonly string[]) => some.length * 2 > all.length;
 
 function isMissing(edit: RefusedEdit): boolean {
   const now = edit.read();

@@ -113,7 +113,7 @@ test.each([
     turn.nextAnswer();
     const real = '<h2>Что надеть</h2>';
     expect(
-      await turn.edit(real, `<h2>Взять с собой</h2>\n<p>Баночку для мёда, воду.</p>\n${real}`),
+      await turn.edit(real, `<h2>Захватите</h2>\n<p>Баночку под мёд, бутылку воды.</p>\n${real}`),
     ).toMatchObject({
       ok: true,
     });

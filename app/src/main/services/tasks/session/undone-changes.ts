@@ -2,12 +2,13 @@
 import { basename } from 'node:path';
 import {
   stemsOf,
+  TELLING_CHARS,
   type UndoneChange,
   wordsIn,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import { isMost, type RefusedEdits } from '../../evidence/turn/refused-edits.ts';
+import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
 import { stampOf } from './tried-files.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
@@ -71,7 +72,7 @@ export function undoneChanges(refused: RefusedEdits) {
     read(): UndoneChange[] {
       const left = refused.left();
       const edits = refused.all().flatMap((edit) => {
-        const { path, old, text, come, gone } = edit;
+        const { path, old, text, come, gone, fresh } = edit;
         const now = edit.read();
         if (now === undefined) return [];
         const standing = wordsIn(now);
@@ -79,8 +80,9 @@ export function undoneChanges(refused: RefusedEdits) {
         const change = { file: basename(path), text, absent };
         const isLastOfMany = made.size === 1 && made.has(keyOf(old, text));
         if (left.includes(edit)) return { ...change, words: come.length > 0 ? come : gone, isLastOfMany };
-        // The agent has decided otherwise: it may still not say that these very words stand there.
-        return isMost(absent, come) ? { ...change, words: [], isLastOfMany: false } : [];
+        // The agent has decided otherwise. Where not a word of it has come since, it may still not say that this stands there.
+        const isReworded = fresh.some((word) => word.length >= TELLING_CHARS && !absent.includes(word));
+        return isReworded ? [] : { ...change, words: [], isLastOfMany: false };
       });
       const commands = triedByCommand
         .filter(({ path, stamp }) => stampOf(path) === stamp)
