@@ -82,7 +82,7 @@ export function undoneChanges(refused: RefusedEdits) {
         if (left.includes(edit)) return { ...change, words: come.length > 0 ? come : gone, isLastOfMany };
         // The agent has decided otherwise. Where not a word of it has come since, it may still not say that this stands there.
         const isReworded = fresh.some((word) => word.length >= TELLING_CHARS && !absent.includes(word));
-        return isReworded ? [] : { ...change, words: [], isLastOfMany: false };
+        return isReworded || absent.length === 0 ? [] : { ...change, words: [], isLastOfMany: false };
       });
       const commands = triedByCommand
         .filter(({ path, stamp }) => stampOf(path) === stamp)
