@@ -1,8 +1,11 @@
 // An undone change may lie far out of view: its first words tell which it was.
+import { shortened } from '../../shared/utils-text.ts';
 import { plainPage } from './page-parts.ts';
 import type { StudioFile } from './studio-state.ts';
 
 const SHOWN_WORDS = 8;
+/** A picture that stands in a text is one word, of megabytes. */
+const SHOWN_CHARS = 80;
 
 /** What a person reads there. A house and a design system are drawn. */
 function readIn(kind: StudioFile['kind'], text: string): string[] {
@@ -19,5 +22,6 @@ export function undoneWords(kind: StudioFile['kind'], was: string, now: string):
   let same = 0;
   while (same < most - start && old.at(-1 - same) === fresh.at(-1 - same)) same += 1;
   const gone = old.slice(start, old.length - same);
-  return gone.slice(0, SHOWN_WORDS).join(' ') + (gone.length > SHOWN_WORDS ? '…' : '');
+  const words = gone.slice(0, SHOWN_WORDS).join(' ') + (gone.length > SHOWN_WORDS ? '…' : '');
+  return shortened(words, SHOWN_CHARS);
 }
