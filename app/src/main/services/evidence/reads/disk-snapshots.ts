@@ -12,7 +12,7 @@ export interface FileSnapshot {
   readonly revision: string;
 }
 
-const BINARY_HEAD_BYTES = 1000;
+const HEAD_BYTES = 1000;
 
 function orNothing<Value>(look: () => Value): Value | null {
   try {
@@ -38,9 +38,13 @@ export function fileRevision(real: string, maxBytes = textMaxBytes(real)): strin
 
 export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileSnapshot | null {
   const bytes = bytesOf(real, maxBytes);
-  if (!bytes || bytes.subarray(0, BINARY_HEAD_BYTES).includes(0) || !isUtf8(bytes)) return null;
+  if (!bytes || bytes.subarray(0, HEAD_BYTES).includes(0) || !isUtf8(bytes)) return null;
   return { text: bytes.toString(), revision: sha256Hex(bytes) };
 }
+
+/** Of a text; nothing where only the whole file tells. */
+export const firstLineOf = (real: string): string | undefined =>
+  /(\S.*)\n/.exec(orNothing(() => disk().head(real, HEAD_BYTES).toString()) ?? '')?.[1]?.trim();
 
 /** Asked first: the disk may have died. */
 export const entriesOf = (dir: string) =>

@@ -2,7 +2,7 @@
 import type { Dirent } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { formOf } from '../../../core/mask-form.ts';
-import { entriesOf, fileSnapshot, isUncounted, statOf } from './disk-snapshots.ts';
+import { entriesOf, fileSnapshot, firstLineOf, isUncounted, statOf } from './disk-snapshots.ts';
 import { lineEndOffset } from './read-records.ts';
 
 /** Folders that one mask may go through. */
@@ -289,10 +289,11 @@ export function shownPieces(
   return files.flatMap((path) => {
     const isNamed = named.has(path);
     const places = below.get(basename(path));
-    const text = fileSnapshot(path, isNamed || places ? undefined : outputBytes)?.text ?? '';
-    const [first] = /\S.*/.exec(text) ?? [];
     // Thousands of files may lie there, and of these only whole ones count: one line tells most of them apart.
-    if (!first || (!isNamed && !places && !printed.has(first.trim()))) return [];
+    const first = isNamed || places ? undefined : firstLineOf(path);
+    if (first && !printed.has(first)) return [];
+    const text = fileSnapshot(path, isNamed || places ? undefined : outputBytes)?.text ?? '';
+    if (!text.trim()) return [];
     const isShort = text.trim().split('\n').length < LEAST_LINES;
     if (isShort && !isNamed && !output.includes(basename(path))) return [];
     const isSearched = isOnlySearched(line, path);
