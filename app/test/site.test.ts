@@ -227,16 +227,18 @@ test.runIf(sshdMayRun())(
       .toMatch(/<a href="#sea"><img [^>]*webp[^>]*><\/a>(<br>)?<h2>Sea<\/h2><\/div><div><h2>Hill/);
 
     // The lines that stay are spelled as before: an agent looks for those that it wrote.
-    const byAgent = `<!DOCTYPE html>\n<html lang=en>\n<head>\n<title>Glina</title>\n</head>\n<body>\n<h1>Prices</h1>\n<p>Per cup</p>
+    const byAgent = `<!DOCTYPE html>\n<html lang=en>\n<head>\n<title>Glina</title>\n</head>\n<body>\n<h1>Prices</h1>\n<p>Per cup &ndash; 5</p>
 <table>\n<tr><td>Small<td>5\n</table>\n<p>Daily<br/>10 to 18 h</p>\n</body>\n</html>\n`;
-    writeFileSync(file, byAgent);
-    await frame.getByText('Prices').waitFor();
-    await editTexts();
-    await frame.locator('h1').click();
-    await page.keyboard.press('End');
-    await page.keyboard.type(' now');
-    await press('Finish editing');
-    await holds(byAgent.replace('Prices', 'Prices now'));
+    for (const text of [byAgent, byAgent.replace('Prices', 'Costs').replaceAll('\n', '\r\n')]) {
+      writeFileSync(file, text);
+      await frame.getByText(/Prices$|Costs$/).waitFor();
+      await editTexts();
+      await frame.locator('h1').click();
+      await page.keyboard.press('End');
+      await page.keyboard.type(' now');
+      await press('Finish editing');
+      await holds(text.replace('</h1>', ' now</h1>'));
+    }
 
     // What an agent changes meanwhile shows beside the cursor, and the next letters land where that stands.
     const day = (...lines: string[]) => pageOf(`<h2>Open day</h2>${lines.join('')}`, photo);

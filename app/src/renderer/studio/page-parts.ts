@@ -1,5 +1,5 @@
 // The parts of a page (header, first screen, blocks, footer), and the page's way between text and tree.
-import { changedPieces } from '../../shared/changed-pieces.ts';
+import { changedPieces, type Piece } from '../../shared/changed-pieces.ts';
 import { mergeText } from '../../shared/merge-text.ts';
 import { t } from '../base/i18n.ts';
 
@@ -32,16 +32,29 @@ function asWritten(text: string): string {
   return last.written;
 }
 
+/** Lines that are only spelled otherwise stand for each other one by one. */
+const byLine = ({ at, go, come }: Piece): Piece[] =>
+  go.length === come.length
+    ? go.map((line, n) => ({ at: at + n, go: [line], come: come.slice(n, n + 1) }))
+    : [{ at, go, come }];
+
+/** Where one of them only puts lines in between, it can't be told which comes first. */
+const areApart = (one: Piece, next: Piece): boolean =>
+  one.at + one.go.length < next.at + (one.go.length > 0 && next.go.length > 0 ? 1 : 0);
+
 /**
  * The changed text of a page, where the lines that have stayed are spelled as in the file: an agent looks for those that it
  * wrote, and a saved version shows only what is new.
  */
 export function spelledAs(file: string, text: string): string {
+  // The tree knows no other ends of lines.
+  if (/\r\n/.test(file) && !/(?<!\r)\n/.test(file))
+    return spelledAs(file.replaceAll('\r\n', '\n'), text).replaceAll('\n', '\r\n');
   const lines = asWritten(file).split('\n');
   const changes = changedPieces(lines, text.split('\n'));
-  const spellings = changedPieces(lines, file.split('\n')).filter(({ at, go }) =>
-    changes.every((change) => at + go.length < change.at || change.at + change.go.length < at),
-  );
+  const spellings = changedPieces(lines, file.split('\n'))
+    .flatMap(byLine)
+    .filter((piece) => changes.every((change) => areApart(piece, change) || areApart(change, piece)));
   for (const { at, go, come } of [...changes, ...spellings].toSorted((one, other) => other.at - one.at))
     lines.splice(at, go.length, ...come);
   const spelled = lines.join('\n');
