@@ -50,6 +50,8 @@ test.each([
   ['go test $(go list ./... | grep -v worker)', 'EXPLICIT'],
   ['tmp=$(mktemp -d) && go build -o "$tmp/month" ./cmd/month', 'UNREADABLE'],
   ['echo "$(basename "$PWD") $(go env GOVERSION) $(cargo --version)"', 'EXPLICIT'],
+  [`printf %s "data:image/jpeg;base64,$(base64 -w0 'my a.jpg')" > a.txt`, 'EXPLICIT'],
+  ['echo "$(base64 -di a)"', 'HIDDEN'],
   ['$(basename "$PWD") a', 'HIDDEN'],
   [`cat > a.sh <<'EOF'\ncd "$(dirname "$0")/.."\nEOF\nbash -n a.sh`, 'UNREADABLE'],
   ['cd "$(cd "$(dirname "$BASH_SOURCE")/.." && pwd)" && make', 'EXPLICIT'],
