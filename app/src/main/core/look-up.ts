@@ -30,6 +30,12 @@ export function namesIn(folder: string): string[] {
   }
 }
 
+/** Every write changes it; empty where there is no file. */
+export function stampOf(path: string): string {
+  const stat = disk().stat(path);
+  return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
+}
+
 function lookUp(path: string): Stats | undefined {
   try {
     return disk().stat(path);

@@ -19,6 +19,7 @@ import {
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
+import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
 import { hasFailed, runsIn } from './run-codes.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 
@@ -163,6 +164,27 @@ function broughtSince(turn: object, toolId: string, answer: string): readonly st
   return done;
 }
 
+const refusedLines = new WeakMap<object, RefusedLines>();
+
+/** `… $(make photo) > page.html` was refused, and a script has written the page. */
+function decidedSince(
+  turn: Pick<TurnSteps, 'refusedEdits'>,
+  toolId: string,
+  call: EndedCall | undefined,
+  answer: string,
+): readonly string[] {
+  const lines = refusedLines.get(turn) ?? createRefusedLines();
+  refusedLines.set(turn, lines);
+  const at = turn.refusedEdits.answer();
+  const command = call && commandOf(call);
+  const isLook = call && (FILE_LOOKS.has(call.name) || (command && onlyLooks(command.line)));
+  const decided = lines.takeDecided(at, call?.word === 'SUCCEEDED' && !isLook ? textOf(call.args) : '');
+  const { files } = recordOf(parseRecord(answer)?.value);
+  // With such a list it ran, and only its changes were held.
+  if (command && call?.word === 'HELD_BY_DOOR' && !files) lines.note(toolId, command, at);
+  return decided;
+}
+
 /**
  * Notes how a call of this turn ended, and names the earlier ones whose work is done with it, for the end of its step
  * in the feed. The turn's record of steps, by which its answer is judged, hears of these, too.
@@ -174,7 +196,12 @@ export function madeGoodBy(
   answer: string,
 ): CallEnd {
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
-  const all = [...madeGood, ...takeGone(turn), ...broughtSince(turn, toolId, answer)];
+  const all = [
+    ...madeGood,
+    ...takeGone(turn),
+    ...broughtSince(turn, toolId, answer),
+    ...decidedSince(turn, toolId, call, answer),
+  ];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);

@@ -65,6 +65,7 @@ export function createRefusedEdits() {
   /** Those that have come about since, until their steps are told so. */
   let made: readonly RefusedEdit[] = [];
   const answers = new Set<string>();
+  let begun = 0;
 
   function keep(isLeft: (edit: RefusedEdit) => boolean): readonly RefusedEdit[] {
     const left = missing.filter(isLeft);
@@ -89,8 +90,11 @@ export function createRefusedEdits() {
     noteAnswer(id = ''): void {
       if (answers.has(id)) return;
       if (id) answers.add(id);
+      begun += 1;
       for (const edit of keep(isMissing)) edit.isKnown = true;
     },
+    /** Calls with the same number were sent before the agent knew how any of them ended. */
+    answer: () => begun,
     /** Another edit has worked. What didn't fit into a file at all, or made it too long, has its place in another. */
     noteMade({ path, text }: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
       const words = stemsOf(text);

@@ -12,6 +12,7 @@ import { attempt } from '../../../core/attempt.ts';
 import { namesFile } from '../../../core/document-links.ts';
 import { firstNames } from '../../../core/first-names.ts';
 import { t } from '../../../core/i18n.ts';
+import { stampOf } from '../../../core/look-up.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
@@ -25,12 +26,6 @@ export const NAMES_MAX = 5;
 /** "If one is there, the new one is saved as `report-2.docx`" */
 const SUPPOSES = /(?<!\p{L})(?:if|would|could|если|бы|եթե)(?!\p{L})/iu;
 const SENTENCE_END = /(?<=[.!?։])\s+|\n/;
-
-/** Every write changes it; empty where there is no file. */
-export function stampOf(path: string): string {
-  const stat = disk().stat(path);
-  return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
-}
 
 interface Try {
   readonly deed: Deed;

@@ -7,9 +7,9 @@ import {
   wordsIn,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { stampOf } from '../../../core/look-up.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
-import { stampOf } from './tried-files.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
 /** `UNWANTED`: the person said no to it, or had only asked. */
