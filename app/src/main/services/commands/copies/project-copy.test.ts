@@ -375,13 +375,17 @@ test('what a command wrote that was cut off is held, whatever its exit code', as
   expect(cutOff).toMatchObject({ exitCode: 0, publication: 'NOT_APPLIED', changed: [] });
 });
 
-test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it', async () => {
+test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it or others lie below', async () => {
   await useRoad('OVERLAY');
   const root = project();
   writeFileSync(join(root, 'src/cargo'), 'echo 4 > Cargo.lock; echo new > src/a.js\n');
   const test = (...named: string[]) => runIn(root, 'sh src/cargo', root, named);
   expect(await test()).toMatchObject({ outcome: 'SUCCEEDED', changed: ['src/a.js'] });
   expect(await test(join(root, 'Cargo.lock'))).toMatchObject({ changed: ['Cargo.lock'] });
+  // Two programs become one workspace.
+  rmSync(join(root, 'Cargo.lock'));
+  writeTree(root, { 'crates/one/Cargo.lock': '4\n' });
+  expect(await test()).toMatchObject({ changed: ['Cargo.lock'] });
 });
 
 test('in a linked work tree a command reads the history of its repository', async () => {
