@@ -29,10 +29,16 @@ const ANY_FILE = /\$(?:[\w({]|$)|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/
 /** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
+/** `for n in $(seq 40); do cp new.docx $n.docx; done` may mean any. After `for n in 12 13` all names stand in the line, but for `letter$n.docx`. */
+const countsThroughFiles = (line: string): boolean =>
+  [...line.matchAll(/([\p{L}\p{N}]?)\$\{?(\w+)\}?"?\.\w/gu)].some(
+    ([, before, name]) => before || !new RegExp(`\\bfor ${name} in [^$\`*?{;\n]+[;\n]`).test(line),
+  );
 /** What `subprocess` runs may be a script that writes files of its own. */
 export const looksForFiles = (line: string): boolean =>
   (LOOKS_FOR_FILES.test(line) && !/subprocess|child_process/.test(line)) ||
-  /\w\*|\*\.|\$\{?\w+\}?"?\.\w/.test(line);
+  /\w\*|\*\./.test(line) ||
+  countsThroughFiles(line);
 /** `node -p "require('./dist/cart.js').total()"` runs that file. */
 const RUNS_FILE = /\b(?:require|import) ?\( ?(['"`])[^'"`]*\1 ?\)|\b(?:from|import) (['"])[^'"]*\2/g;
 /** Nor is a file written by `open('list.csv').read()`, `pd.read_csv('list.csv')` or `readFileSync('list.csv')`. */

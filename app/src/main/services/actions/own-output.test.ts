@@ -9,6 +9,8 @@ test.each([
   ["for h in ('H012', 'H171'):\n d = Document('out/bill-%s.docx' % h); d.add_paragraph('PS'); d.save()", 2],
   ["d = Document('out/bill-H012.docx'); d.add_paragraph('PS'); d.save()", 1],
   ["for f in glob('out/*.docx'):\n d = Document(f); d.add_paragraph('PS'); d.save(f)", 3],
+  ['for h in H012 H171; do cp new.docx out/bill-$h.docx; done', 2],
+  ['for n in 012 171 200; do cp new.docx out/bill-H$n.docx; done', 3],
   ['import bills; bills.write_all()', 0],
   ["import bills; bills.write('H012', 'H171')", 0],
 ])(
