@@ -1,5 +1,15 @@
 import { el } from './el.ts';
 
+const fields = new WeakSet<object>();
+
+/** What is written there is about the document beside it, and no part of that. */
+export const isCommentField = (field: Element | null): field is HTMLTextAreaElement =>
+  field !== null && fields.has(field);
+
+/** Something stands in it, or is about to. */
+export const isBegun = (field: HTMLTextAreaElement | null): field is HTMLTextAreaElement =>
+  Boolean(field?.value) || field?.matches(':focus') === true;
+
 /** A field for one remark: Enter sends it, Escape gives up, and either takes the field away. */
 export function commentField(
   className: string,
@@ -7,6 +17,7 @@ export function commentField(
   send: (text: string) => unknown,
 ): HTMLTextAreaElement {
   const field = el('textarea', className);
+  fields.add(field);
   field.rows = 1;
   field.placeholder = placeholder;
   let opener: HTMLElement | null = null;

@@ -1,4 +1,5 @@
 // A page is drawn anew after many edits. The person stays where they were: same view, same control.
+import { isBegun } from '../base/comment-field.ts';
 import { pressOver } from '../base/press-over.ts';
 
 const CONTROLS = 'button, input, select, textarea';
@@ -38,7 +39,7 @@ export function keepComments(root: HTMLElement): (drawn?: HTMLElement) => void {
     const { name } = field.closest<HTMLElement>('[data-name]')?.dataset ?? {};
     const { section } = field.closest<HTMLElement>('[data-section]')?.dataset ?? {};
     const row = name === undefined ? '' : ` [data-name="${CSS.escape(name)}"]`;
-    return field.value && section ? [{ field, place: `[data-section="${section}"]${row}` }] : [];
+    return isBegun(field) && section ? [{ field, place: `[data-section="${section}"]${row}` }] : [];
   });
   return (drawn = root) => {
     for (const { field, place } of begun) drawn.querySelector(place)?.append(field);

@@ -3,6 +3,7 @@ import { mergeText } from '../../shared/merge-text.ts';
 import { kindOf } from '../../shared/studio-docs.ts';
 import { textOf } from '../../shared/values.ts';
 import { firstPress, iconButton } from '../base/buttons.ts';
+import { isBegun } from '../base/comment-field.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -78,7 +79,7 @@ function studioTaskWire(
   // The page is drawn anew, as after a tick, and the note goes over to it.
   const about = `${f.path}\n${item}`;
   const begun = open();
-  if (begun?.value && begun.dataset.about === about) row.after(begun);
+  if (isBegun(begun) && begun.dataset.about === about) row.after(begun);
   const note = () => {
     open()?.remove();
     const quote = t('studio.itemQuote', { doc: f.name, item });

@@ -1,5 +1,6 @@
 // A page in its sandbox, and the comment on one place of it.
 import { browserButton, needsBrowser } from '../base/browser-button.ts';
+import { isBegun } from '../base/comment-field.ts';
 import { el } from '../base/el.ts';
 import { appZoom } from '../base/elements.ts';
 import { t } from '../base/i18n.ts';
@@ -49,7 +50,7 @@ function studioPage(studio: StudioState, f: StudioFile): HTMLElement {
   studioPartsWire(studio, f, view, frame, file);
   // A comment that isn't sent yet goes over to the new drawing.
   const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.studio-pick');
-  if (isSame && begun?.value) view.append(begun);
+  if (isSame && isBegun(begun)) view.append(begun);
   return view;
 }
 

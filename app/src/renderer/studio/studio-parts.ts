@@ -1,5 +1,6 @@
 // The rail beside a page: its parts in order, each of which can be moved, repeated, removed or given to the agent.
 import { button, firstPress } from '../base/buttons.ts';
+import { isBegun } from '../base/comment-field.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
@@ -249,7 +250,7 @@ export function studioPartsWire(
     view.querySelector('.studio-parts')?.remove();
     view.prepend(studioPartsRail(studio, f, rows, () => shown?.startTyping()));
     // What isn't sent yet stays at its part.
-    if (begun?.value && studio.sheet.querySelector('iframe')?.title === f.name)
+    if (isBegun(begun) && studio.sheet.querySelector('iframe')?.title === f.name)
       (rows.find((row) => titleOf(row) === about) ?? rows[0])?.after(begun);
   }
 

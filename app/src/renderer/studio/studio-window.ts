@@ -5,6 +5,7 @@ import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
 import { studioDocTitle } from '../../shared/studio-docs.ts';
 import { ask } from '../base/ask.ts';
+import { isCommentField } from '../base/comment-field.ts';
 import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
 import { pressOver } from '../base/press-over.ts';
@@ -274,6 +275,7 @@ function leaveFile(studio: StudioState): void {
 export function isTypingIn(sheet: HTMLElement): boolean {
   const focused = docOf(sheet).activeElement as HTMLIFrameElement | null;
   const inner = (focused?.contentDocument?.activeElement ?? focused) as HTMLElement | null;
+  if (isCommentField(inner)) return false;
   return Boolean(sheet.contains(focused) && (inner?.matches('textarea') || inner?.isContentEditable));
 }
 
@@ -303,7 +305,14 @@ function drawDocument(studio: StudioState): void {
   if (drawn.get(studio)?.path !== file.path) leaveSheet(studio);
   drawn.set(studio, { sheet, path: file.path });
   file.follow = undefined;
+  const focused = docOf(studio.sheet).activeElement;
   sheet.draw(studio, file);
+  if (!isCommentField(focused)) return;
+  const isPlaced = focused.isConnected;
+  // What it was about is no longer there, but the words still count.
+  if (!isPlaced && focused.value)
+    (studio.sheet.querySelector('.studio-scroll') ?? studio.sheet).append(focused);
+  focused.focus({ preventScroll: isPlaced });
 }
 
 /** For a caller that draws the studio itself. */

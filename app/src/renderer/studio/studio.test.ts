@@ -753,6 +753,28 @@ test('a new document shows at once, but not under the caret', async () => {
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
+test('what an agent changes shows beside a note that is being written, whose words and cursor stay', async () => {
+  const { write, listeners } = await openPlan('- [ ] Paint\n- [ ] Sand');
+  const change = (name: string, text: string) => {
+    write(name, text);
+    listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  };
+  const note = () => one<HTMLTextAreaElement>('.plan-note-input');
+  const shown = () => [document.activeElement === note(), note()?.value, note()?.selectionStart];
+  one('.studio-task-acts button').click();
+  change('plan.md', '- [ ] Sand\n- [ ] Paint');
+  await expect.poll(() => textsOf('.studio-scroll li')).toEqual(['Sand', 'Paint']);
+  expect(shown()).toEqual([true, '', 0]);
+  note().value = 'In blue';
+  note().setSelectionRange(3, 3);
+  change('next.md', 'Next');
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['1 of 2']);
+  // The item that it is about has gone.
+  change('plan.md', '- [ ] Sand');
+  await expect.poll(() => textsOf('.studio-scroll li')).toEqual(['Sand']);
+  expect(shown()).toEqual([true, 'In blue', 3]);
+});
+
 test('whoever works in a document keeps it when the agent adds another', async () => {
   const { write, listeners } = await openPlan('- [ ] Paint');
   const changed = () => listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
