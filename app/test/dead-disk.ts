@@ -48,8 +48,9 @@ function mount(folder: string, serve: (system: number) => (() => void) | undefin
     if (!isDead) return;
     isDead = false;
     end?.();
+    // Whoever is let go then finds the folder there again. Without `-c` this would look at the disk, and hang.
+    spawnSync('umount', ['-l', '-i', '-c', folder]);
     closeSync(system);
-    spawnSync('umount', ['-l', folder]);
   }
   onTestFinished(revive);
   return { revive };
