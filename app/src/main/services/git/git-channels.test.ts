@@ -12,6 +12,7 @@ import {
 import { userInfo } from 'node:os';
 import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { canKillDisks, killDisk } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -72,6 +73,23 @@ test('the state of all projects holds real names inside each project, and never 
   for (const read of [page.gitStatus, page.gitDiff, page.gitRevertUnsaved])
     expect((await read(broken.root)).ok).toBe(false);
 });
+
+test.runIf(canKillDisks())(
+  'a disk that dies while its repository is sought holds up no other project',
+  async () => {
+    const [dead, other] = [repository().root, repository().root];
+    const page = gitWindow([dead, other]);
+    const answer = page.gitStatusAll({ changed: dead });
+    killDisk(dead);
+    expect(await answer).toEqual({ ok: true, projects: [] });
+    expect(await page.gitStatusAll()).toMatchObject({
+      projects: [
+        { dir: dead, exists: false },
+        { dir: other, exists: true },
+      ],
+    });
+  },
+);
 
 test('a change asks only about the projects of its repository, and a commit from outside is heard there', async () => {
   const { root, git, write } = repository({ 'site/a.md': 'one\n', 'shop/b.md': 'one\n' });

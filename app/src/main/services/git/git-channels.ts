@@ -1,7 +1,7 @@
 import type { Refusal } from '../../../shared/channels/files.ts';
 import { gitBridge, type ProjectGitState } from '../../../shared/channels/git.ts';
 import { countOf, recordOf, textOf } from '../../../shared/values.ts';
-import { lookAtFolder } from '../../core/folder-looks.ts';
+import { lookAtFolder, whileAnswering } from '../../core/folder-looks.ts';
 import { isSilent, isWithin } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { collectPushInfo, push } from './push.ts';
@@ -48,7 +48,8 @@ export function register<Event>(registry: Registry<Event>, deps: GitDeps): void 
   /** The projects whose state a change in this one can touch. */
   async function sharing(project: string): Promise<readonly string[]> {
     const roots = deps.getEnabledRoots();
-    const repository = await repoRootOf(roots.find((root) => root === project) ?? '');
+    const asked = roots.find((root) => root === project) ?? '';
+    const repository = await whileAnswering(asked, repoRootOf(asked));
     return repository ? roots.filter((root) => isWithin(deps.realRootOf(root), repository)) : [];
   }
 

@@ -111,17 +111,25 @@ export async function readProjectState(
   withRemote: boolean,
   known = new Map<string | undefined, RepoStatus>(),
 ): Promise<ProjectGitState> {
-  const gone = { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
   const real = await lookAtFolder(dir);
-  if (!real) return gone;
+  // The disk may cease to answer at any step, and all other projects wait for this one.
+  const state = real && (await whileAnswering(dir, stateOf(dir, real, withRemote, known)));
+  return state || { dir, exists: false, isRepo: false, count: 0, ahead: 0 };
+}
+
+async function stateOf(
+  dir: string,
+  real: string,
+  withRemote: boolean,
+  known: Map<string | undefined, RepoStatus>,
+): Promise<ProjectGitState> {
   const repository = await repoRootOf(dir);
   const read = () =>
     withRepoLock(dir, async () => {
       if (repository) await finishWayBack(repository);
       return statusOf(dir);
     });
-  const found = known.get(repository) ?? (await whileAnswering(dir, read()));
-  if (!found) return gone;
+  const found = known.get(repository) ?? (await read());
   known.set(repository, found);
   const { changes = [], ...status } = found;
   const state = {
