@@ -139,6 +139,18 @@ function carriesIn({ program, rest }: ProgramCall, folder: string): boolean {
   return places.some((word) => isTemporary(word) || (word.startsWith('/') && !word.startsWith(folder)));
 }
 
+const isFolder = (word: string): boolean => !/[^./]\.\w+$|\*$/.test(word);
+
+/** The folders into which it puts others with all that lies in them, by name: `cp -r new/. src`. "" is the project's own. */
+function filledBy({ program, rest }: ProgramCall, folder: string): string[] {
+  const places = rest
+    .filter((word) => !isFlag(word))
+    .map((word) => (isFolder(word) ? resolve(folder, word) : word));
+  const target = places.pop();
+  const fills = program !== 'ln' && CARRIERS.has(program) && places.some(isFolder);
+  return fills && target && !target.startsWith('/tmp/') ? [target === PROJECT ? '' : basename(target)] : [];
+}
+
 /** The names of the programs that a sub-command may run out of /tmp, where all is the agent's. */
 const temporaryIn = (words: readonly string[], folder: string): string[] =>
   words
@@ -149,8 +161,11 @@ const temporaryIn = (words: readonly string[], folder: string): string[] =>
 function toldBesideProgram(
   line: string,
   made: readonly string[],
-): { readonly told: readonly string[]; readonly mayBeAny: boolean } | undefined {
+):
+  | { readonly told: readonly string[]; readonly filled: readonly string[]; readonly mayBeAny: boolean }
+  | undefined {
   const told: string[] = [];
+  const filled: string[] = [];
   const written = [...made];
   /** Those of the agent's programs whose words are not in the line. */
   const unseen = [...made];
@@ -165,6 +180,7 @@ function toldBesideProgram(
     const calls = SHELL_WORD.test(words[0] ?? '') || subCommandReads(words) ? [] : startedBy(words);
     const isOwn = calls.some((call) => isOwnProgram(call, written));
     const carries = calls.some((call) => carriesIn(call, folder));
+    filled.push(...calls.flatMap((call) => filledBy(call, folder)));
     const isProgram = !(isOwn || carries) && calls.length > 0 && !calls.some(isAsTold);
     if (isProgram) {
       runs = true;
@@ -186,7 +202,7 @@ function toldBesideProgram(
       carries ||
       texts.some((text) => LOOKS_FOR_FILES.test(text) || unseen.includes(basename(text)));
   }
-  return parts && runs && (told.length === 0 || writes) ? { told, mayBeAny } : undefined;
+  return parts && runs && (told.length === 0 || writes) ? { told, filled, mayBeAny } : undefined;
 }
 
 /**
@@ -200,11 +216,12 @@ export function outputOf(
 ): (path: string, isBuild?: boolean) => boolean {
   const words = toldBesideProgram(line, made);
   if (!words) return () => false;
-  const { told, mayBeAny } = words;
+  const { told, filled, mayBeAny } = words;
   return (path, isBuild = false) => {
     const name = basename(path);
     const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));
     const isNamed = told.some((word) => speaks(word) || isMaskOf(word, path));
-    return !isNamed && (!mayBeAny || isBuild || LOCK_FILE.test(name));
+    const isFilled = filled.some((folder) => !folder || `/${path}`.includes(`/${folder}/`));
+    return !isNamed && (!(mayBeAny || isFilled) || isBuild || LOCK_FILE.test(name));
   };
 }
