@@ -10,6 +10,7 @@ import {
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { effectOf, lineOf } from '../../task-policy/run-kind.ts';
 import { isCheck } from './hidden-failure.ts';
 
 export interface Command {
@@ -33,6 +34,8 @@ export interface Work {
   readonly takes: readonly string[];
   /** What it was to put back as git has it. */
   readonly restores: readonly string[];
+  /** Whoever edits the files in another way has done it. Nothing else does a push, a deletion or a run of tests. */
+  readonly isEdit: boolean;
 }
 
 /** `a.test.ts`, but neither `./...` nor `test/*.js`. */
@@ -54,8 +57,10 @@ function scriptRun(words: readonly string[], place: string): string | undefined 
   return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
 }
 
-function takenBy({ program, rest }: ProgramCall, place: string): string[] {
-  const words = rest.filter((word) => !isFlag(word));
+function takenBy(call: ProgramCall, place: string): string[] {
+  const [program, ...words] = [...(call.program === 'git' ? [] : [call.program]), ...call.rest].filter(
+    (word) => !isFlag(word),
+  );
   const names = program === 'rm' ? words : program === 'mv' ? words.slice(0, -1) : [];
   const isNamed = (name: string) => !/[*?[{$~]/.test(name) && (place || isAbsolute(name));
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
@@ -70,6 +75,13 @@ function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: 
   return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
 }
 
+/** Such a call names its files, or the shell's names for them: `make deploy` does other work. */
+const isOnFiles = ({ program, rest }: ProgramCall) =>
+  program === 'mkdir' || INTERPRETER.test(program) || rest.some((word) => /[$./]/.test(word));
+
+/** They only stand around the work, as `source .venv/bin/activate` does. */
+const AROUND = /^(?:cd|set|for|mktemp|trap|export|source|\.)$/;
+
 /** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
 export function lastChain(line: string): string {
   const signs = withoutQuoted(line.trimEnd());
@@ -80,9 +92,9 @@ export function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (program === 'cd' || program === 'set' || isWrapper(program)) return [];
+    if (AROUND.test(program) || isWrapper(program)) return [];
     const words = [program, ...rest];
-    const { runClass } = readArgvRunSignals(words);
+    const { runClass, installClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
@@ -91,8 +103,12 @@ export function worksOf({ line, folder }: Command): Work[] {
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const takes = takenBy({ program, rest }, place);
     const restores = restoredBy({ program, rest }, place);
+    const isOther = isRun || script || installClass !== 'NONE' || takes.length > 0 || program === 'git';
+    const isChange =
+      !isOther && isOnFiles({ program, rest }) && effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
+    const isEdit = restores.length > 0 || isChange;
     const reads = subCommandReads(words);
-    return [{ program, ...what, isRun, isTest, isPart, takes, restores, reads }];
+    return [{ program, ...what, isRun, isTest, isPart, takes, restores, isEdit, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);

@@ -133,17 +133,21 @@ function printedIn(answer: string): string {
   return textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
 }
 
-/** What an agent may not delete it moves away, by whatever tool, and what it may not move there it moves elsewhere. */
-function takeGone(turn: object): string[] {
-  const undone = undoneOf.get(turn) ?? [];
+/**
+ * What an agent may not delete it moves away, by whatever tool, and what it may not move there it moves elsewhere. A line that it
+ * has decided on by its edits of the same files leaves only its other work, such as a push.
+ */
+function doneOtherwise(turn: object, decided: readonly string[]): string[] {
+  const undone = (undoneOf.get(turn) ?? []).map((each) =>
+    decided.includes(each.toolId) ? { ...each, left: each.left.filter(({ isEdit }) => !isEdit) } : each,
+  );
   const isGone = ({ takes }: Work) => takes.length > 0 && !takes.some(isThere);
-  const gone = undone.filter(({ left }) => left.every(isGone));
-  if (gone.length > 0)
-    undoneOf.set(
-      turn,
-      undone.filter((each) => !gone.includes(each)),
-    );
-  return gone.map(({ toolId }) => toolId);
+  const isDone = ({ left }: Undone) => left.every(isGone);
+  undoneOf.set(
+    turn,
+    undone.filter((each) => !isDone(each)),
+  );
+  return undone.filter(isDone).map(({ toolId }) => toolId);
 }
 
 /** Of each line that was refused for what it would take away: the files that it would have moved or changed and that still wait. */
@@ -198,9 +202,8 @@ export function madeGoodBy(
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
   const all = [
     ...madeGood,
-    ...takeGone(turn),
+    ...doneOtherwise(turn, decidedSince(turn, toolId, call, answer)),
     ...broughtSince(turn, toolId, answer),
-    ...decidedSince(turn, toolId, call, answer),
   ];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
@@ -33,4 +33,48 @@ test('a refused line is made good once its agent, knowing of that, has done the 
   const script = "python3 -c \"put('photos/1.jpg', 'site/Our bees.html')\"";
   expect(run('e', script, 'SUCCEEDED')).toEqual(['a']);
   expect(edit('f', 'site/about.html')).toEqual(['b']);
+});
+
+test.each([
+  'for f in letters/*.txt; do sed -i "s/2026/$(make year)/" "$f"; done',
+  'for n in Ann Ben; do sed -i "s/2026/$(make year)/" letters/$n.txt; done',
+  'source .env; cat sign.txt >> letters/Ann.txt; cat letters/Ann.txt',
+  'cat sign.txt letters/Ben.txt; sed -i "s/2026/$(make year)/" letters/Ann.txt',
+])('an edit of the letter is what its agent has decided on: `%s`', (line) => {
+  const folder = tempFolder();
+  writeTree(folder, { 'letters/Ann.txt': '2026', 'letters/Ben.txt': '', 'sign.txt': 'Ida' });
+  const turn = createTurnSteps();
+  const end = (id: string, name: string, input: object, word: StepWord) =>
+    madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: folder, word }, '{}').madeGood;
+  end('a', 'varnolt_command', { executable: 'bash', argv: ['-c', line], cwd: folder }, 'HELD_BY_DOOR');
+  turn.refusedEdits.noteAnswer('2');
+  expect(end('b', 'Read', {}, 'SUCCEEDED')).toBeUndefined();
+  writeFileSync(join(folder, 'letters/Ann.txt'), '2027, yours');
+  expect(end('c', 'varnolt_file_edit', {}, 'SUCCEEDED')).toEqual(['a']);
+});
+
+test.each([
+  ['rm page.html', 'varnolt_file_move', {}],
+  ['git mv page.html visit.html', 'varnolt_file_move', {}],
+  ['sed -i "s/1/$(make year)/" page.html && git push', 'varnolt_command', 'git push'],
+  ['sed -i "s/1/$(make year)/" page.html; npm test', 'varnolt_command', 'npm test'],
+  ['sed -i "s/1/$(make year)/" page.html; make deploy', 'varnolt_command', 'make deploy'],
+  ['source bin/activate; python3 page.py page.html', 'varnolt_command', 'bin/python page.py page.html'],
+  ['scp page.html me@host:/www', 'varnolt_command', 'scp page.html me@host:/www'],
+])('an edit of its file does not do the work of `%s`', (line, name, next) => {
+  const folder = tempFolder();
+  const page = join(folder, 'page.html');
+  writeFileSync(page, '1');
+  const turn = createTurnSteps();
+  const end = (id: string, tool: string, input: object | string, word: StepWord) => {
+    const args = typeof input === 'string' ? { executable: 'bash', argv: ['-c', input], cwd: folder } : input;
+    return madeGoodBy(turn, id, { name: tool, args: JSON.stringify(args), target: folder, word }, '{}')
+      .madeGood;
+  };
+  end('a', 'varnolt_command', line, 'HELD_BY_DOOR');
+  turn.refusedEdits.noteAnswer('2');
+  writeFileSync(page, 'Edited by a tool.');
+  expect(end('b', 'varnolt_file_edit', { path: page }, 'SUCCEEDED')).toBeUndefined();
+  if (name === 'varnolt_file_move') rmSync(page);
+  expect(end('c', name, next, 'SUCCEEDED')).toEqual(['a']);
 });

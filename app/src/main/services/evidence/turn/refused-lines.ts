@@ -1,14 +1,23 @@
 // The lines of a turn that were refused before they ran. The agent then does the same in another language, in pieces or by a file
 // tool. As with a refused edit, it has decided on the line once it has read of that and then changes what the line names.
-import { basename, resolve } from 'node:path';
-import { stampOf } from '../../../core/look-up.ts';
+import { basename, dirname, join, resolve } from 'node:path';
+import { programCallsOf } from '../../../../control-core/commands/program-walk.ts';
+import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
+import { namesIn, stampOf } from '../../../core/look-up.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { type Command, worksOf } from './command-works.ts';
 
+interface NamedFile {
+  readonly path: string;
+  /** As it was when the agent had read of the refusal. Many a word only looks like a file. */
+  readonly stamp: string;
+  /** The line may only read it, or means some of many. */
+  readonly mayStay: boolean;
+}
+
 interface RefusedLine {
   readonly toolId: string;
-  /** The files that it names, as they were when the agent had read of it. Many a word only looks like one. */
-  stamps: ReadonlyMap<string, string>;
+  files: readonly NamedFile[];
   /** The answer that it was sent with. */
   readonly answer: number;
   /** What the calls that have worked since were given. */
@@ -17,27 +26,48 @@ interface RefusedLine {
 
 const WORD = /(["'])(.*?)\1|[^\s"'`;&|<>()=]+/g;
 const FILE = /[^\s/.]\.\w{1,5}$/;
+/** `letters/*.txt` and `letters/$name.txt` */
+const ANY = /\*|\$\w+|\$\{\w+\}/;
 const FILES_MAX = 64;
 
-/** `page="site/My page.html"`, also behind a `cd`. */
-function filesNamed(command: Command): string[] {
-  const { line, folder } = command;
-  const places = [folder, ...worksOf(command).flatMap((work) => work.folder || [])];
-  const names = [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
-  const paths = names
-    .filter((name) => FILE.test(name))
-    .flatMap((name) => places.map((place) => resolve(place, name)));
-  return [...new Set(paths)].filter((path) => isWithin(path, folder)).slice(0, FILES_MAX);
+/** `cat sign.txt >> letter.txt`: its agent may have read that long before. */
+function onlyRead(line: string): string[] {
+  const calls = (programCallsOf(line) ?? []).map(({ program, rest }) => [program, ...rest]);
+  const changed = calls.filter((words) => !subCommandReads(words)).flat();
+  return calls.flat().filter((word) => !changed.includes(word));
 }
 
-const stampsOf = (paths: Iterable<string>) => new Map([...paths].map((path) => [path, stampOf(path)]));
+function stampOfAll(path: string): string {
+  const [folder, name] = [dirname(path), basename(path)];
+  if (!ANY.test(name)) return stampOf(path);
+  const [start = '', ...rest] = name.split(ANY);
+  const isMeant = (each: string) => each.startsWith(start) && each.endsWith(rest.at(-1) ?? '');
+  const files = namesIn(folder).filter(isMeant).slice(0, FILES_MAX);
+  return files.map((each) => stampOf(join(folder, each))).join();
+}
 
-function isDecided({ stamps, used }: RefusedLine): boolean {
-  const isChanged = ([path, stamp]: readonly [string, string]) => stampOf(path) !== stamp;
-  const files = [...stamps];
-  // Some it was only to read.
-  const isDone = (file: readonly [string, string]) =>
-    !file[1] || isChanged(file) || used.includes(basename(file[0]));
+/** `page="site/My page.html"`, also behind a `cd`. */
+function filesNamed(command: Command): NamedFile[] {
+  const { line, folder } = command;
+  const places = new Set([folder, ...worksOf(command).flatMap((work) => work.folder || [])]);
+  const names = [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
+  const read = onlyRead(line);
+  return [...new Set(names)]
+    .filter((name) => FILE.test(name))
+    .flatMap((name) => {
+      const mayStay = ANY.test(name) || read.includes(name);
+      return [...places].map((place) => ({ path: resolve(place, name), mayStay }));
+    })
+    .filter(({ path }) => isWithin(path, folder))
+    .slice(0, FILES_MAX)
+    .map((file) => ({ ...file, stamp: stampOfAll(file.path) }));
+}
+
+const isChanged = ({ path, stamp }: NamedFile) => stampOfAll(path) !== stamp;
+
+function isDecided({ files, used }: RefusedLine): boolean {
+  const isDone = (file: NamedFile) =>
+    file.mayStay || !file.stamp || isChanged(file) || used.includes(basename(file.path));
   return files.some(isChanged) && files.every(isDone);
 }
 
@@ -47,13 +77,13 @@ export function createRefusedLines() {
   let lines: readonly RefusedLine[] = [];
   return {
     note(toolId: string, command: Command, answer: number): void {
-      if (command.folder)
-        lines = [...lines, { toolId, stamps: stampsOf(filesNamed(command)), answer, used: '' }];
+      if (command.folder) lines = [...lines, { toolId, files: filesNamed(command), answer, used: '' }];
     },
     /** Another call has ended. `used`: what it was given, if it worked and did more than look. Names the lines that are decided on. */
     takeDecided(answer: number, used: string): string[] {
       for (const line of lines) {
-        if (line.answer === answer) line.stamps = stampsOf(line.stamps.keys());
+        if (line.answer === answer)
+          line.files = line.files.map((file) => ({ ...file, stamp: stampOfAll(file.path) }));
         else line.used += used;
       }
       const decided = lines.filter((line) => line.answer !== answer && isDecided(line));
