@@ -470,6 +470,16 @@ test('the name of the septic tank keeps off a parking space, the pipe and the bo
   expect(side()).toBe(undefined);
 });
 
+test('on a narrow plot the names of the pipes to the street keep apart, and within the boundary', () => {
+  const house = starter();
+  house.site.w = 14_000;
+  Object.assign(house.build.util, { water: 'central', sewer: 'central' });
+  const names = (['water', 'sewer'] as const).map((kind) =>
+    JSON.stringify(archUtilsDraw(house, house.levels[0], kind, 40)),
+  );
+  expect(names.map((name) => /from-(left|right)/.exec(name)?.[1])).toEqual(['left', 'right']);
+});
+
 test('no height of the ground lies under the name of a pipe to the street', () => {
   const house = starter();
   Object.assign(house.site, { fall: 1100, w: 15_600 });

@@ -19,7 +19,6 @@ import {
   archAlong,
   archBand,
   archBox,
-  archCentroid,
   archDir,
   archInward,
   archLen,
@@ -55,12 +54,22 @@ const DIMENSIONS = 30;
 /** The size of a height, and how far it moves at a time to find a free place. */
 const MARK = { w: 36, h: 10, step: 12 };
 
-/** The name of a pipe from the street, beside its middle. */
-function streetName(kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: number) {
-  const [x, y] = archCentroid([from, to] as Pt[]);
+/** Below a narrow house the two pipes lie close together, so their names stand at other heights. */
+const NAME_AT = { water: 1 / 3, sewer: 2 / 3 };
+
+/** The name of a pipe from the street: right of it, or left where only there the plot has room for the words. */
+function streetName({ site }: HouseModel, kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: number) {
+  const [[x, near], [, far]] = [from, to] as [Pt, Pt];
+  const y = near + (far - near) * NAME_AT[kind];
   const text = t(kind === 'water' ? 'arch.util.waterIn' : 'arch.util.sewerOut');
-  const box = { x0: x, y0: y - 7 * k, x1: x + 200 + 6 * k * text.length, y1: y + 7 * k };
-  return { box, name: label(text, [x + 200, y], 11 * k, 'from-left') };
+  const long = 200 + 6 * k * text.length;
+  const isLeft = x + long > site.w && x > long;
+  const [x0, x1] = isLeft ? [x - long, x] : [x, x + long];
+  const place: Pt = [isLeft ? x - 200 : x + 200, y];
+  return {
+    box: { x0, y0: y - 7 * k, x1, y1: y + 7 * k },
+    name: label(text, place, 11 * k, isLeft ? 'from-right' : 'from-left'),
+  };
 }
 
 const isTooNear = (house: HouseModel, source: UtilKind, p: Pt): boolean =>
@@ -105,7 +114,7 @@ const networkBoxes = (house: HouseModel, frame: Box, k: number): Box[] =>
     const pipe = archPipe(house, kind);
     return source === 'well' || source === 'septic'
       ? [grown(boxAround(pipe), 1000), sourceName(house, source, pipe, frame, k).box]
-      : [grown(boxAround(pipe), k), streetName(kind, pipe, k).box];
+      : [grown(boxAround(pipe), k), streetName(house, kind, pipe, k).box];
   });
 
 /** What the heights of the ground keep off: the house with its dimensions, what stands on the plot, and the arrow. */
@@ -201,7 +210,7 @@ function network(house: HouseModel, frame: Box, kind: 'water' | 'sewer', k: numb
   const pipe = archPipe(house, kind);
   const source = house.build.util[kind];
   const line = lines([pipe], 'pipe');
-  if (source !== 'well' && source !== 'septic') return [line, streetName(kind, pipe, k).name];
+  if (source !== 'well' && source !== 'septic') return [line, streetName(house, kind, pipe, k).name];
   const p = archUtilAt(house, source, frame);
   const tank = { x0: p[0] - 1000, y0: p[1] - 800, x1: p[0] + 1000, y1: p[1] + 800 };
   const figure = source === 'well' ? circle(p, 600) : rect(tank, undefined, 300);
