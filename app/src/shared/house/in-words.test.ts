@@ -92,10 +92,10 @@ test.each([
   [
     'the layouts that wait beside the open one',
     (house: House) => {
-      house.alts = ['With a workshop', ''].map((name) => ({ name, levels: house.levels }));
+      house.alts = ['With a workshop', '', 'Layout B'].map((name) => ({ name, levels: house.levels }));
     },
     [
-      'New: Layout With a workshop (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²), Layout 3 (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²)',
+      'New: Layout With a workshop (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²), Layout 3 (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²), Layout B (Living room 43.3 m², Bedroom 13.8 m², Bathroom 13.8 m²)',
     ],
   ],
 ])('%s', (_what, edit, lines) => {

@@ -108,9 +108,12 @@ function layoutInWords(was: readonly Level[], now: readonly Level[]): string[] {
 
 const numbered = (n: number) => t('arch.layout.n', { n });
 
-/** One that nobody has named is "Layout 2". */
-const layoutText = (name: string) =>
-  name === numbered(Number(/\d+/.exec(name)?.[0])) ? name : `${t('arch.layout.name')} ${name}`;
+/** "Layout 2" and "Layout B" say by themselves what they are. */
+function layoutText(name: string): string {
+  const words = [t('arch.layout.name'), t('arch.layout.n', { n: '' }).trim()];
+  const isTold = words.some((word) => name.toLowerCase().startsWith(word.toLowerCase()));
+  return isTold ? name : `${words[0]} ${name}`;
+}
 
 /** The layouts that wait beside the open one. */
 const otherLayouts = (house: HouseModel) =>
