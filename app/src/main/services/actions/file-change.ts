@@ -139,7 +139,7 @@ export function followFileChange(
     currentChangePermission({ providerId, readTaskIntent }, path, staging ? 'command' : kind);
 
   /** A build, in whose code nobody works: it has no measure, and may say what other builds say. */
-  const isBuilt = staging?.outputKind === 'IGNORED' || staging?.outputKind === 'BUILD';
+  const isBuilt = staging?.outputKind === 'IGNORED';
   /** A program puts it out, so nothing beside it could do its job. */
   const isOutput = !!proposal.made || (!!staging?.outputKind && isData(path)) || isBuilt;
   /** A file that only moves is what it was, and nothing in it is new: also `cart.js` as `cart.ts`, but no note as code. */

@@ -30,9 +30,9 @@ export interface CopyChange {
   readonly isLonger?: true;
   /**
    * Missing where the agent wrote it in its own words. `PLAIN`: a program did that was there before. `IGNORED`: the same
-   * where git ignores the file. `BUILD`: there, too, but beside a program of the agent's own.
+   * where git ignores the file.
    */
-  readonly outputKind?: 'PLAIN' | 'IGNORED' | 'BUILD';
+  readonly outputKind?: 'PLAIN' | 'IGNORED';
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;
   /** A document that says and looks the same as before, or a chart that its program only draws anew. */
@@ -90,7 +90,7 @@ function isSoundChange(change: CopyChange): boolean {
   const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made } = change;
   const { isLonger, outputKind } = change;
   if (isLonger !== undefined && isLonger !== true) return false;
-  if (![undefined, 'PLAIN', 'IGNORED', 'BUILD'].includes(outputKind)) return false;
+  if (![undefined, 'PLAIN', 'IGNORED'].includes(outputKind)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;
   if (movedText !== undefined && (typeof movedText !== 'string' || !movedFrom || isWhole)) return false;

@@ -30,7 +30,7 @@ export const isOwnOutput = (instanceId: string, path: string, revision: string |
 
 /** A build where git ignores it: in that nobody works, so nobody is asked about it, and it is made anew if need be. */
 export const isBuild = ({ path, outputKind, movedFrom }: CopyChange): boolean =>
-  (outputKind === 'BUILD' || outputKind === 'IGNORED') && !movedFrom && isBuiltKind(path);
+  outputKind === 'IGNORED' && !movedFrom && isBuiltKind(path);
 
 /** Where git ignores it, what a program keeps for its next run, such as a fast copy of a table. Nobody could work in that. */
 const isKept = ({ path, outputKind, made }: CopyChange): boolean =>

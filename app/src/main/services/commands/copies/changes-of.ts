@@ -39,7 +39,8 @@ export async function changesOf(
     if (isIgnored && isMade && isKeptKind(relative)) return 'IGNORED';
     if (!isOutput(relative, isBuild)) return undefined;
     if (isIgnored && names.every(isBuilt)) return 'IGNORED';
-    if (isBuild && isOutputOfOthers(relative, true)) return 'BUILD';
+    // A program of the agent's own ran beside it, or `xargs sed` may have meant any file: but nobody writes a build by hand.
+    if (isBuild && isOutputOfOthers(relative, true)) return 'IGNORED';
     // What the agent's own program writes are its own words, too: it must have read the text that it changes so.
     const isText = change.operation === 'edit_file' && !isMade && !isData(relative);
     return isText && !isOutputOfOthers(relative) ? undefined : 'PLAIN';

@@ -835,6 +835,30 @@ test.each([
   },
 );
 
+test('a plan for the sources is enough for the build behind a change of all files that hold a name', async () => {
+  const chat = openChat('ask');
+  execFileSync('git', ['init', '-q', chat.root]);
+  writeFileSync(chat.at('.gitignore'), 'dist/\n*.tsbuildinfo\n');
+  for (const folder of ['src', 'dist']) mkdirSync(chat.at(folder));
+  writeFileSync(chat.at('src/fee.js'), 'export const fee = 3;\n');
+  writeFileSync(chat.at('dist/shop.js'), 'old');
+  writeFileSync(chat.at('Makefile'), 'build:\n\tcat src/*.js > dist/shop.js; echo {} > src/a.tsbuildinfo\n');
+  chat.person.reactions.push(...Array(9).fill(YES));
+  const { call, propose } = chat.startTurn('Call the fee a price, and build.', { commandTools: true });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  await run('cat src/fee.js');
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations: ['edit_file', 'command'], targets: ['src/fee.js'] },
+    impact: impact.map((one) => ({ ...one, target: 'src/fee.js' })),
+  }));
+  const before = chat.person.cards.length;
+  expect(await run("grep -rl fee src | xargs sed -i 's/fee/price/' && make build")).toMatchObject({
+    ok: true,
+  });
+  expect(readFileSync(chat.at('dist/shop.js'), 'utf8')).toBe('export const price = 3;\n');
+  expect(chat.person.cards.slice(before).join()).not.toMatch(/shop|tsbuildinfo/);
+});
+
 test('a script writes a bill for each of 60 choirs into a folder that git ignores, and nobody is asked', async () => {
   const { run, at, person } = openCommands('auto');
   writeFileSync(at('.gitignore'), 'letters/\nthumbs/\n');
