@@ -8,7 +8,7 @@ import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
 import { lineOfCall, lookWentWell, triedToSearch } from './look-answer.ts';
-import { hasFailed, runsIn, statementsOf } from './run-codes.ts';
+import { hasFailed, onlyPutsAside, runsIn, statementsOf } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -82,8 +82,11 @@ export function trialOutcome(
   call: unknown,
   hasPassed: () => boolean,
 ): 'INTERRUPTED' | 'UNKNOWN' | undefined {
-  const { commandOutcome, isChangeLost, stdout } = recordOf(parseRecord(answer)?.value);
-  if (isChangeLost !== true || commandOutcome !== 'FAILED' || runClassOf(call) !== 'TEST') return undefined;
+  const value = recordOf(parseRecord(answer)?.value);
+  const { commandOutcome, isChangeLost, stdout } = value;
+  if (commandOutcome !== 'FAILED' || runClassOf(call) !== 'TEST') return undefined;
+  if (onlyPutsAside(lineOfCall(call), value)) return hasPassed() ? 'INTERRUPTED' : undefined;
+  if (isChangeLost !== true) return undefined;
   if (!lineBeginsWithRun(lineOfCall(call))) return hasPassed() ? 'INTERRUPTED' : undefined;
   return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }

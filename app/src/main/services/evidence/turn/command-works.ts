@@ -9,8 +9,9 @@ import {
 } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
+import { leftIn } from '../../../../control-core/commands/substitutions.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { effectOf, lineOf } from '../../task-policy/run-kind.ts';
+import { effectOf, lineOf, onlyLooks } from '../../task-policy/run-kind.ts';
 import { isCheck } from './hidden-failure.ts';
 
 export interface Command {
@@ -106,12 +107,21 @@ export function worksOf({ line, folder }: Command): Work[] {
     const isOther = isRun || script || installClass !== 'NONE' || takes.length > 0 || program === 'git';
     const isChange =
       !isOther && isOnFiles({ program, rest }) && effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
-    const isEdit = restores.length > 0 || isChange;
     const reads = subCommandReads(words);
+    // What only reads may still write its answer into a file.
+    const isEdit = reads || restores.length > 0 || isChange;
     return [{ program, ...what, isRun, isTest, isPart, takes, restores, isEdit, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
+}
+
+/** `echo "$(python3 -c …)"` only tells its agent something, but `echo "$(git push)"` does more. */
+export function onlyTells(line: string): boolean {
+  const inner = leftIn(line);
+  if (!inner) return onlyLooks(line);
+  const isHarmless = worksOf({ line: inner.slice(2, -1), folder: '' }).every(({ isEdit }) => isEdit);
+  return isHarmless && onlyTells(line.replace(inner, () => 'x'));
 }
 
 /** `go vet ./...` looks at all that `go vet ./cmd` looked at. */

@@ -77,6 +77,16 @@ test('a command that worked tells which files could not come back from it', () =
   expect(told('SUCCEEDED', 'TASK_WORKCOPY_DELETE_UNSUPPORTED')).toBeUndefined();
 });
 
+test.each([
+  [[], 'INTERRUPTED'],
+  [[{ command: 'npm test', folder: '/p', exitCode: 1 }], undefined],
+])('a `git stash` that no command can make says nothing of the tests behind it: %j', (runs, word) => {
+  const call = { executable: 'bash', argv: ['-c', 'git stash && npm test; git stash pop'] };
+  const answer = JSON.stringify({ ok: false, value: { commandOutcome: 'FAILED', runs } });
+  expect(trialOutcome(answer, call, () => true)).toBe(word);
+  expect(trialOutcome(answer, call, () => false)).toBeUndefined();
+});
+
 const OK = 'test result: ok. 9 passed; 0 failed;\n';
 const RED = 'test result: FAILED. 8 passed; 1 failed;\n';
 test.each([

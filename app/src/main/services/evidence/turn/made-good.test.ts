@@ -190,6 +190,24 @@ test.each<[string, End[], string[]]>([
     ],
     ['0'],
   ],
+  [
+    'tests before the last changes that never began, and some that failed',
+    [
+      ['git stash && npm test; git stash pop', 'UNKNOWN'],
+      ['git stash; npm test; git stash pop', 'FAILED', '', '/p', 0, { 'npm test': 1 }],
+    ],
+    ['0'],
+  ],
+  [
+    'a look that was refused for its form, and what does more than look',
+    [
+      [`for f in *.html; do echo "$f: $(python3 -c 'print(1)' "$f")"; done`, 'HELD_BY_DOOR'],
+      ['echo "$(git push)"', 'HELD_BY_DOOR'],
+      ['echo "$(python3 send.py)"', 'HELD_BY_DOOR'],
+      [`echo "$(python3 -c 'print(1)')" > a.md`, 'HELD_BY_DOOR'],
+    ],
+    ['0'],
+  ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [
     'a look for what is not there',

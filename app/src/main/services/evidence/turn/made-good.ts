@@ -11,6 +11,7 @@ import {
   isDoneBy,
   lastChain,
   onlyCalls,
+  onlyTells,
   stoppedAt,
   type Work,
   withNamed,
@@ -20,7 +21,7 @@ import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
-import { hasFailed, runsIn } from './run-codes.ts';
+import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 
 interface Undone {
@@ -231,10 +232,11 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
   const { ownPython, onlyAsked, exitCode, isChangeLost, files, appliedNames } = recordOf(told?.value);
   // A try on the way to an answer was to do no work that the person could miss, however it ended.
-  const isTry = onlyAsked === true || UNWANTED.has(textOf(told?.code));
+  const called = call && commandOf(call);
+  const isPutAside = call?.word !== 'SUCCEEDED' && onlyPutsAside(called?.line ?? '', told?.value);
+  const isTry = onlyAsked === true || UNWANTED.has(textOf(told?.code)) || isPutAside;
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
     return { madeGood: [toolId] };
-  const called = call && commandOf(call);
   if (!called || call.word === 'UNKNOWN') return {};
   const command = { ...called, line: withNamed(called.line) };
   const { line } = command;
@@ -242,7 +244,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ program }) => !(isOtherPython && PYTHON.test(program)));
   // Nor was a look, or a call in a wrong form.
-  const isLook = call.word === 'FAILED' && onlyLooks(line);
+  const isLook = call.word !== 'SUCCEEDED' && onlyTells(line);
   if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
 
   // What such a line has changed was held, though the line itself ran.

@@ -38,6 +38,7 @@ test('a refused line is made good once its agent, knowing of that, has done the 
 test.each([
   'for f in letters/*.txt; do sed -i "s/2026/$(make year)/" "$f"; done',
   'for n in Ann Ben; do sed -i "s/2026/$(make year)/" letters/$n.txt; done',
+  'cat > letters/Ann.txt <<EOF\n$(make year)\nEOF',
   'source .env; cat sign.txt >> letters/Ann.txt; cat letters/Ann.txt',
   'cat sign.txt letters/Ben.txt; sed -i "s/2026/$(make year)/" letters/Ann.txt',
 ])('an edit of the letter is what its agent has decided on: `%s`', (line) => {

@@ -141,3 +141,10 @@ export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
 
 /** The runs in the answer of the workspace's command, by its value. It names them where one failed. */
 export const runsIn = (value: unknown) => listOf(recordOf(value).runs) as readonly EndedRun[];
+
+/**
+ * `git stash && npm test; git stash pop` was to leave the project as it is. No command can change the history: the line fails by
+ * that, and says nothing of the tests that it never began.
+ */
+export const onlyPutsAside = (line: string, value: unknown): boolean =>
+  /\bgit stash\b.*\bgit stash pop\b/s.test(line) && !runsIn(value).some(hasFailed);
