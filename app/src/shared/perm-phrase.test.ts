@@ -133,6 +133,10 @@ test.each([
     'for i in $(seq 50); do curl -sf 127.0.0.1:80/up >/dev/null 2>&1 && break; done; curl localhost > a.txt b.com',
     `Step by step: repeat for each item of a list → ask a program on this computer → break → connect to the internet ${NESTED}`,
   ],
+  [
+    'cat a.md >/dev/tcp/b.com/80; cat a.md > /dev/sda; curl localhost > /dev/udp/b.com/80; curl localhost > a.md',
+    'Step by step: connect to the internet → write a file → connect to the internet → write a file',
+  ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
   ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],
   ['command -v aspell', 'Check whether a program is installed'],

@@ -29,7 +29,7 @@ const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
 const OPTION_WITH_VALUE =
   /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g;
 /** An output that goes into a file: `> a.md`, not `2>&1` or `>/dev/null`. */
-const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/)/;
+const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/(?:null|std|tty|fd))/;
 /** `sort -o a.md`, `tree -o a.md`, `uniq a.md b.md` */
 const WRITES_NAMED = /^(?:sort|tree) (?:.* )?(?:-\w*o|--o)|^uniq(?: -\S+)* [^-\s]\S* [^\s\d<>&]/;
 const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
@@ -185,6 +185,8 @@ function readDocument(text: string, start: number, { endWord, isIndented }: Here
   return { body: '', next: start };
 }
 
+/** The shell itself sends it there: `cat a.md > /dev/tcp/example.com/80`. */
+const SENT_BY_SHELL = /[<>]\s*["']?\/dev\/(?:tcp|udp)\/(?!(?:localhost|127\.0\.0\.1)\/)/;
 /** Where the answer goes: `>/dev/null 2>&1`. */
 const TO_FILE = /\s(?:\d?>{1,2}|&>)\s*(?:&\d|[\w./-]+)(?!\S)/g;
 
@@ -229,12 +231,14 @@ function permStepOf(grouped: string): string {
     return t('perm.step.cd', { name: permBaseName(unquoted(folder)) });
   }
   if (prog === 'find' && words.includes('-delete')) return t('perm.step.rm', { prog });
+  if (SENT_BY_SHELL.test(link)) return t('perm.step.net');
   const key = PERM_STEP_KEY.get(prog);
-  if (key && PERM_READING.has(key)) {
+  const isLocal = key === 'net' && asksThisComputer(link, prog);
+  if (key && (isLocal || PERM_READING.has(key))) {
     const writes = WRITES_FILE.test(link.replace(QUOTED, 'x'));
     if (writes || WRITES_NAMED.test([prog, second, ...rest].join(' '))) return t('perm.step.write');
   }
-  if (key === 'net' && asksThisComputer(link, prog)) return t('perm.step.local');
+  if (isLocal) return t('perm.step.local');
   if (key) return t(`perm.step.${key}`, { prog });
   // Alone the name may say nothing, or be read as a word: "go".
   return /^\w.* [a-z][a-z-]+$/.test(`${prog} ${second}`) ? `${prog} ${second}` : prog;
