@@ -38,9 +38,15 @@ const byLine = ({ at, go, come }: Piece): Piece[] =>
     ? go.map((line, n) => ({ at: at + n, go: [line], come: come.slice(n, n + 1) }))
     : [{ at, go, come }];
 
-/** Where one of them only puts lines in between, it can't be told which comes first. */
-const areApart = (one: Piece, next: Piece): boolean =>
-  one.at + one.go.length < next.at + (one.go.length > 0 && next.go.length > 0 ? 1 : 0);
+/** Whether the change leaves these lines alone. Of lines that a spelling only puts in between, nobody can tell which come first. */
+function areApart(spelling: Piece, change: Piece): boolean {
+  const room = spelling.go.length > 0 ? 1 : 0;
+  const isBefore = (one: Piece, next: Piece) => one.at + one.go.length < next.at + room;
+  return isBefore(spelling, change) || isBefore(change, spelling);
+}
+
+/** What comes in before a line goes in last. */
+const fromBehind = (one: Piece, other: Piece): number => other.at - one.at || other.go.length - one.go.length;
 
 /**
  * The changed text of a page, where the lines that have stayed are spelled as in the file: an agent looks for those that it
@@ -52,10 +58,19 @@ export function spelledAs(file: string, text: string): string {
     return spelledAs(file.replaceAll('\r\n', '\n'), text).replaceAll('\n', '\r\n');
   const lines = asWritten(file).split('\n');
   const changes = changedPieces(lines, text.split('\n'));
-  const spellings = changedPieces(lines, file.split('\n'))
-    .flatMap(byLine)
-    .filter((piece) => changes.every((change) => areApart(piece, change) || areApart(change, piece)));
-  for (const { at, go, come } of [...changes, ...spellings].toSorted((one, other) => other.at - one.at))
+  const spellings = changedPieces(lines, file.split('\n')).flatMap(byLine);
+  const kept = spellings.filter((piece) => changes.every((change) => areApart(piece, change)));
+  // A part that only moves, or comes again, is spelled as it was.
+  const known = new Map(
+    spellings
+      .filter(({ go, come }) => go.length === 1 && come.length === 1)
+      .map(({ go, come }) => [go[0], come[0]]),
+  );
+  const moved = changes.map((change) => ({
+    ...change,
+    come: change.come.map((line) => known.get(line) ?? line),
+  }));
+  for (const { at, go, come } of [...moved, ...kept].toSorted(fromBehind))
     lines.splice(at, go.length, ...come);
   const spelled = lines.join('\n');
   return asWritten(spelled) === text ? spelled : text;

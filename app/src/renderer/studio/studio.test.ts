@@ -389,6 +389,22 @@ test('a double click removes one part of a page, and not the next one, too', asy
   expect(textsOf('.part-name .cut')).toEqual(['Two', 'Three']);
 });
 
+test('a part that moves is spelled as it was, also where the browser adds tags of its own', async () => {
+  const { write, read, studio } = await openPlan('');
+  const table = (name: string) =>
+    `<section>\n<h2>${name}</h2>\n<table>\n<tr><td>${name}</td></tr>\n</table>\n</section>\n`;
+  const text = `<section>\n<h2>Grandpa</h2>\n<p>He built it.</p>\n</section>\n`;
+  const page = (...parts: string[]) =>
+    `<!doctype html>\n<html><head></head><body>\n${parts.join('')}<footer>Bye</footer>\n</body></html>`;
+  write('page.html', page(table('Prices'), text, table('Tea')));
+  await studioReload(studio);
+  document.querySelectorAll<HTMLElement>('.part-up')[2]?.click();
+  await studio.file?.flush?.();
+  expect(
+    read('page.html')?.replace('</section><section>', '</section>\n<section>').replace(/\n+/g, '\n'),
+  ).toBe(page(table('Prices'), table('Tea'), text));
+});
+
 test('whoever edits a page keeps a request that was begun, and only keys that were meant for Undo press it again', async () => {
   const { write, studio } = await openPlan('');
   write('page.html', '<section><h1>One</h1></section><section><h1>Two</h1></section>');
