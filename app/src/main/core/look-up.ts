@@ -32,7 +32,7 @@ export function namesIn(folder: string): string[] {
 
 /** Every write changes it; empty where there is no file. */
 export function stampOf(path: string): string {
-  const stat = disk().stat(path);
+  const stat = lookUp(path);
   return stat ? `${stat.ino} ${stat.size} ${stat.mtimeMs}` : '';
 }
 

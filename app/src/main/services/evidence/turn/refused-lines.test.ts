@@ -39,6 +39,8 @@ test.each([
   'for f in letters/*.txt; do sed -i "s/2026/$(make year)/" "$f"; done',
   'for n in Ann Ben; do sed -i "s/2026/$(make year)/" letters/$n.txt; done',
   'cat > letters/Ann.txt <<EOF\n$(make year)\nEOF',
+  'grep -rl 2026 letters | xargs -I{} sed -i "s/2026/$(make year)/" {}',
+  'eval "sort sign.txt > letters/Ann.txt"; sed -i s/sign.txt/note.txt letters/Ann.txt',
   'source .env; cat sign.txt >> letters/Ann.txt; cat letters/Ann.txt',
   'cat sign.txt letters/Ben.txt; sed -i "s/2026/$(make year)/" letters/Ann.txt',
 ])('an edit of the letter is what its agent has decided on: `%s`', (line) => {

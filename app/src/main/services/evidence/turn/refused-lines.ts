@@ -3,7 +3,7 @@
 import { basename, dirname, join, resolve } from 'node:path';
 import { programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
-import { namesIn, stampOf } from '../../../core/look-up.ts';
+import { isFolder, namesIn, stampOf } from '../../../core/look-up.ts';
 import { isWithin } from '../../../core/safe/index.ts';
 import { type Command, worksOf } from './command-works.ts';
 
@@ -37,8 +37,10 @@ function onlyRead(line: string): string[] {
   return calls.flat().filter((word) => !changed.includes(word));
 }
 
+/** Of a folder, and of a name that means several files, it is that of all these. */
 function stampOfAll(path: string): string {
-  const [folder, name] = [dirname(path), basename(path)];
+  const isAll = isFolder(path);
+  const [folder, name] = isAll ? [path, '*'] : [dirname(path), basename(path)];
   if (!ANY.test(name)) return stampOf(path);
   const [start = '', ...rest] = name.split(ANY);
   const isMeant = (each: string) => each.startsWith(start) && each.endsWith(rest.at(-1) ?? '');
@@ -46,21 +48,23 @@ function stampOfAll(path: string): string {
   return files.map((each) => stampOf(join(folder, each))).join();
 }
 
-/** `page="site/My page.html"`, also behind a `cd`. */
+/** `page="site/My page.html"`, also behind a `cd`, and all letters of `grep -rl 2026 letters | xargs …`. */
 function filesNamed(command: Command): NamedFile[] {
   const { line, folder } = command;
   const places = new Set([folder, ...worksOf(command).flatMap((work) => work.folder || [])]);
   const names = [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
-  const read = onlyRead(line);
-  return [...new Set(names)]
-    .filter((name) => FILE.test(name))
-    .flatMap((name) => {
-      const mayStay = ANY.test(name) || read.includes(name);
-      return [...places].map((place) => ({ path: resolve(place, name), mayStay }));
-    })
-    .filter(({ path }) => isWithin(path, folder))
+  // `eval "sort a.txt > b.txt"`
+  const inner = names.flatMap((name) => (name.includes(' ') ? name.split(/[\s"'`;&|<>()=]+/) : []));
+  const read = [...onlyRead(line), ...inner];
+  return [...new Set([...names, ...inner])]
+    .flatMap((name) => [...places].map((place) => ({ name, path: resolve(place, name) })))
+    .filter(({ path }) => path !== folder && isWithin(path, folder) && (FILE.test(path) || isFolder(path)))
     .slice(0, FILES_MAX)
-    .map((file) => ({ ...file, stamp: stampOfAll(file.path) }));
+    .map(({ name, path }) => ({
+      path,
+      stamp: stampOfAll(path),
+      mayStay: ANY.test(name) || read.includes(name) || isFolder(path),
+    }));
 }
 
 const isChanged = ({ path, stamp }: NamedFile) => stampOfAll(path) !== stamp;
