@@ -3,9 +3,9 @@ import { setCurrentLang } from '../ui-lang.ts';
 import { archAddItem, archRemove } from './elements.ts';
 import { archSerialize } from './file.ts';
 import { houseInWords } from './in-words.ts';
-import { archLayoutPick } from './layouts.ts';
+import { archLayoutPick, archStackLevel } from './layouts.ts';
 import { setArchUnit } from './lengths.ts';
-import type { Wall } from './model.ts';
+import type { Level, Wall } from './model.ts';
 import { archHouseShift, archShift, archWallRefs } from './move.ts';
 import { starter } from './testing/houses.ts';
 
@@ -123,6 +123,19 @@ test('what changes in a layout that waits is told as in the open one', () => {
   expect(houseInWords(before, archSerialize(house))).toEqual([
     ...gone,
     'House: layout Plain → With a workshop',
+  ]);
+});
+
+test('a floor without a name is called as on the buttons of the plan', () => {
+  const house = starter();
+  const single = archSerialize(house);
+  archStackLevel(house, () => '');
+  const stacked = archSerialize(house);
+  Object.assign(house.levels[1] ?? {}, { height: 2700 });
+  archAddItem(house.levels[1] as Level, 'bed', [12_000, 8000]);
+  expect([houseInWords(single, stacked), houseInWords(stacked, archSerialize(house))]).toEqual([
+    ['New: Floor 2'],
+    ['Floor 2: floor height 3.00 m → 2.70 m', 'Floor 2 · New: Bed'],
   ]);
 });
 

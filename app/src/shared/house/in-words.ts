@@ -131,11 +131,18 @@ function otherLayoutsInWords(was: HouseModel, now: HouseModel): string[] {
   return [...inLayouts, ...toldDifferences(before, after)];
 }
 
+/** As on the buttons of the plan, a floor without a name is "Floor 2". */
+function nameFloors({ levels, alts = [] }: HouseModel): void {
+  for (const layout of [levels, ...alts.map((other) => other.levels)])
+    for (const [index, level] of layout.entries()) level.name ||= t('arch.levelN', { n: index + 1 });
+}
+
 /** One line for each thing that changes; none where the house can't be read or stays the same. */
 export function houseInWords(before: string | undefined, after: string): string[] {
   const now = parseArch(after);
   const was = before === undefined ? archHouseOf({}, []) : parseArch(before);
   if (!now || !was) return [];
+  for (const house of [was, now]) nameFloors(house);
   const settings = before === undefined ? ownSettings(now) : differences(houseThings(was), houseThings(now));
   // Each layout is compared with itself, whichever is open.
   archLayoutPick(was, was.alts?.findIndex(({ name }) => name === now.layoutName) ?? -1, numbered);
