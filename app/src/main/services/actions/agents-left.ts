@@ -28,6 +28,8 @@ interface Note {
   readonly base?: string | undefined;
   /** What somebody has done in it by hand, and would be missed. */
   readonly edits: readonly HandEdit[];
+  /** No agent has written the latest state, but a program that the person ran. */
+  readonly isPersons?: boolean | undefined;
 }
 
 /** What is known of a file as it stands there when an answer changes it. */
@@ -61,7 +63,7 @@ function noteIn(value: unknown): Note {
     const [states = '', sums = ''] = value.split(' ');
     return { states: /[+!]/.test(sums) ? [] : states.replaceAll('+', '').split(','), edits: [] };
   }
-  const { states, base, edits, program, agent, before } = recordOf(value);
+  const { states, base, edits, isPersons, program, agent, before } = recordOf(value);
   const old = recordOf(program ?? before ?? agent);
   const latest = listOf(recordOf(agent ?? program).edits).flatMap(earlierEdits);
   const known = textOf(base ?? old.state);
@@ -69,6 +71,7 @@ function noteIn(value: unknown): Note {
     states: listOf(states).map(textOf),
     base: known || undefined,
     edits: edits === undefined ? latest : (listOf(edits) as readonly HandEdit[]),
+    isPersons: isPersons === true || undefined,
   };
 }
 
@@ -126,11 +129,16 @@ export interface Leaving {
   readonly work?: Pick<WorkChange, 'isRun' | 'edits'> | undefined;
   /** The digest of what it took the place of. */
   readonly before?: string | null;
+  readonly isPersons?: boolean;
 }
 
 export const stateOf = (revision: string): string => revision.slice(0, DIGEST_CHARS);
 
-export function noteLeft(path: string, revision: string, { movedFrom, isMade, work, before }: Leaving): void {
+export function noteLeft(
+  path: string,
+  revision: string,
+  { movedFrom, isMade, work, before, isPersons }: Leaving,
+): void {
   const state = stateOf(revision);
   const { states, base, edits } = notesOf(path);
   // A script of the person may have written what an order first changes, and may do so again.
@@ -140,6 +148,7 @@ export function noteLeft(path: string, revision: string, { movedFrom, isMade, wo
     states: [state, ...states.filter((each) => each !== state)].slice(0, STATES),
     base: program,
     edits: work?.edits ?? edits,
+    isPersons,
   };
   const note = movedFrom === undefined ? (isMade || work || isData(path)) && own : known().get(movedFrom);
   if (!note) return;

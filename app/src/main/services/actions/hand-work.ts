@@ -98,7 +98,8 @@ function firstState(
   if (isOfAnswer && !(found && isRun && notes.base !== state)) return found;
   const ofTerminal = inTerminal.has(path) && { base: state, last: state };
   const first = { last: notes.states[0], ...notes, ...ofTerminal, state, was: leftAs(path, beforeRevision) };
-  if (ofTerminal && notes.base) noteLeft(path, beforeRevision ?? '', { work: { ...notes, isRun: true } });
+  if (ofTerminal && notes.base)
+    noteLeft(path, beforeRevision ?? '', { work: { ...notes, isRun: true }, isPersons: true });
   turn.first.set(path, first);
   for (const each of [state, first.base, first.last]) if (each) holdState(each);
   if (!isLarge || notes.base) keepState(state, { at: path });

@@ -29,8 +29,7 @@ test('after a restart a chart of an agent is drawn anew without a question, unle
   for (const drawing of ['older drawing', 'as the agent drew it']) noteLeft(path, drawing, { isMade: true });
   const change = { path, operation: 'edit_file', content: '', outputKind: 'PLAIN' } as const;
   const made = { at: '', hash: 'new', size: 9 };
-  const turn = { instanceId: 'claude-1', first: new Map() };
-  const asks = (beforeRevision: string) => replacesPicture(turn, { ...change, made, beforeRevision });
+  const asks = (beforeRevision: string) => replacesPicture('claude-1', { ...change, made, beforeRevision });
   const found = ['as the agent drew it', 'as somebody cut it', 'older drawing'];
   expect(found.map(asks)).toEqual([false, true, true]);
 });

@@ -45,30 +45,23 @@ export function isAddition(change: CopyChange): boolean {
 
 /**
  * After a restart nobody knows any more which window has drawn a picture, only that an agent has. An older drawing stands there
- * only because somebody has brought it back. What a program of the person has written since is noted, too, and no agent's.
+ * only because somebody has brought it back.
  */
-const isDrawnEarlier = (
-  { first }: Pick<FileAccess, 'first'>,
-  { path, beforeRevision, made }: CopyChange,
-): boolean =>
-  !made?.lines &&
-  first.get(path)?.was !== 'CHANGED' &&
-  !lastChange(path, beforeRevision) &&
-  notesOf(path).states[0] === stateOf(beforeRevision ?? '');
+function isDrawnEarlier({ path, beforeRevision, made }: CopyChange): boolean {
+  const { states, isPersons } = notesOf(path);
+  const isLatest = states[0] === stateOf(beforeRevision ?? '');
+  return !made?.lines && !lastChange(path, beforeRevision) && isLatest && !isPersons;
+}
 
 /** Nobody has judged the new bytes, so the old picture or long table of the person is kept. */
-export const replacesPicture = (
-  turn: Pick<FileAccess, 'instanceId' | 'first'>,
-  change: CopyChange,
-): boolean => {
+export const replacesPicture = (instanceId: string, change: CopyChange): boolean => {
   const { path, operation, beforeRevision, made } = change;
   return (
     made !== undefined &&
     !isBuild(change) &&
     !isKept(change) &&
     operation === 'edit_file' &&
-    (isTheirs(change) ||
-      !(isOwnOutput(turn.instanceId, path, beforeRevision) || isDrawnEarlier(turn, change)))
+    (isTheirs(change) || !(isOwnOutput(instanceId, path, beforeRevision) || isDrawnEarlier(change)))
   );
 };
 
@@ -122,7 +115,7 @@ const replacesData = ({ path, operation, beforeRevision }: CopyChange): boolean 
  * "Bring back the long letter." What it tries within one answer needs no copy.
  */
 export function keepsOldOf(
-  turn: Pick<FileAccess, 'instanceId' | 'written' | 'first'>,
+  { instanceId, written }: Pick<FileAccess, 'instanceId' | 'written'>,
   change: CopyChange,
 ): Writer | undefined {
   const { path, operation, beforeRevision, made, outputKind } = change;
@@ -135,8 +128,8 @@ export function keepsOldOf(
   if (!(made || isOnlyHere) || operation !== 'edit_file') return undefined;
   if (isBuild(change)) return 'PERSON';
   if (made?.lines !== undefined || made?.isGone) return 'PROGRAM';
-  if (replacesPicture(turn, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
-  return turn.written.get(path) === beforeRevision ? undefined : 'PROGRAM';
+  if (replacesPicture(instanceId, change)) return isTheirs(change) ? 'PERSON' : 'PROGRAM';
+  return written.get(path) === beforeRevision ? undefined : 'PROGRAM';
 }
 
 /** The agent saw what its script had done and took it back: these are again what they were before the turn. */

@@ -198,7 +198,7 @@ export async function publish(
         ...{ operation, identity, signal: turn.signal, onRefusal, movedFrom },
         deletes: change.made?.isGone,
         inEveryMode: deletesByOwnProgram(turn, change),
-        replacesPicture: replacesPicture(turn, change),
+        replacesPicture: replacesPicture(turn.instanceId, change),
       };
       if (!(await stage.authorize(request)))
         return refusal(
@@ -296,7 +296,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
 function propose(turn: FileTurn, change: CopyChange): edits.Registration {
   const writer = keepsOldOf(turn, change);
   if (change.made) {
-    const made = { ...change.made, replacesTheirs: replacesPicture(turn, change) };
+    const made = { ...change.made, replacesTheirs: replacesPicture(turn.instanceId, change) };
     return edits.proposeMade(change, made, writer);
   }
   if (change.operation === 'edit_file') return edits.proposeReplacement(change, writer);

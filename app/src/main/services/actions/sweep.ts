@@ -139,7 +139,7 @@ export function oneCardTurn(
         areNew,
         deletes: files.length > 0 && files.every(isGone),
         inEveryMode,
-        replacesPicture: files.some((file) => replacesPicture(turn, file)),
+        replacesPicture: files.some((file) => replacesPicture(turn.instanceId, file)),
         changes: files.map(({ path }) => texts.get(path) ?? { newText: '' }),
       });
       return answer;

@@ -1149,6 +1149,22 @@ test('in the mode edits a script replaces the picture of a person only with thei
   expect(changes().at(-1)).toBe(`${t('main.perm.workedIn')}\n${told}`);
 });
 
+test('over a letter that the person’s own program has made an agent writes only with their yes, however often it tries', async () => {
+  const script = 'printf "%%PDF $1 %%%%EOF" > bill.pdf; echo $1 > notes.md\n';
+  const { run, text, root, person, access } = openCommands('edits', { 'make.sh': script });
+  const make = (day: string) => run('sh', 'make.sh', day);
+  expect(await make('Monday')).toMatchObject({ ok: true });
+  execFileSync('sh', ['make.sh', 'mine'], { cwd: root });
+  person.answer = ({ kind }) => (kind === 'edit' ? { decision: 'deny' } : YES);
+  nextAnswer(access);
+  expect([await make('Tuesday'), await make('Wednesday')]).toMatchObject([{ ok: false }, { ok: false }]);
+  nextAnswer(access);
+  expect(await make('Thursday')).toMatchObject({ ok: false });
+  expect(text('bill.pdf')).toContain('mine');
+  person.answer = () => YES;
+  expect(await make('Friday')).toMatchObject({ ok: true });
+});
+
 test('a letter of an agent that was renamed is still the agent’s, until the person works in it', async () => {
   const { run, at, access } = openCommands('auto');
   const write = (name: string, text: string) =>
