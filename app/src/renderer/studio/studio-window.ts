@@ -302,17 +302,19 @@ function drawDocument(studio: StudioState): void {
   const file = studio.file && studioSheets.has(studio.file.kind) ? studio.file : NO_FILE;
   const sheet = studioSheets.get(file.kind);
   if (!sheet) return;
-  if (drawn.get(studio)?.path !== file.path) leaveSheet(studio);
+  const isSame = drawn.get(studio)?.path === file.path;
+  if (!isSame) leaveSheet(studio);
   drawn.set(studio, { sheet, path: file.path });
   file.follow = undefined;
-  const focused = docOf(studio.sheet).activeElement;
+  const comment = [...studio.sheet.querySelectorAll('textarea')].find(isCommentField);
+  const isFocused = comment?.matches(':focus');
   sheet.draw(studio, file);
-  if (!isCommentField(focused)) return;
-  const isPlaced = focused.isConnected;
+  if (!comment || !(isSame || isFocused)) return;
+  const isPlaced = comment.isConnected;
   // What it was about is no longer there, but the words still count.
-  if (!isPlaced && focused.value)
-    (studio.sheet.querySelector('.studio-scroll') ?? studio.sheet).append(focused);
-  focused.focus({ preventScroll: isPlaced });
+  if (!isPlaced && comment.value)
+    (studio.sheet.querySelector('.studio-scroll') ?? studio.sheet).append(comment);
+  if (isFocused) comment.focus({ preventScroll: isPlaced });
 }
 
 /** For a caller that draws the studio itself. */

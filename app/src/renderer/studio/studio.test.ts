@@ -789,6 +789,11 @@ test('what an agent changes shows beside a note that is being written, whose wor
   change('plan.md', '- [ ] Sand');
   await expect.poll(() => textsOf('.studio-scroll li')).toEqual(['Sand']);
   expect(shown()).toEqual([true, 'In blue', 3]);
+  // Nor do the words go while the person looks elsewhere.
+  note().blur();
+  change('plan.md', '- [ ] Wax');
+  await expect.poll(() => textsOf('.studio-scroll li')).toEqual(['Wax']);
+  expect(shown()).toEqual([false, 'In blue', 3]);
 });
 
 test('whoever works in a document keeps it when the agent adds another', async () => {
