@@ -29,9 +29,12 @@ const ANY_FILE = /\$(?:[\w({]|$)|`|^~|^(?:git|find|xargs|patch|tar|unzip|cpio)$/
 /** So may a program that lists files, or takes a whole folder away. */
 const LOOKS_FOR_FILES =
   /rmtree|\brm(?:Sync)?\(|rm_rf?|glob|walk|listdir|scandir|iterdir|readdir|subprocess|child_process|[}'"]\.\w{1,5}['"`]/;
-/** `for n in $(seq 40); do cp new.docx $n.docx; done` may mean any. After `for n in 12 13` all names stand in the line, but for `letter$n.docx`. */
+/**
+ * `for n in $(seq 40); do cp new.docx $n.docx; done` may mean any. After `for n in 12 13` all names stand in the line, but not
+ * those of `letter$n.docx`.
+ */
 const countsThroughFiles = (line: string): boolean =>
-  [...line.matchAll(/([\p{L}\p{N}]?)\$\{?(\w+)\}?"?\.\w/gu)].some(
+  [...line.matchAll(/([\p{L}\p{N}}]?)\$\{?(\w+)\}?"?\.\w/gu)].some(
     ([, before, name]) => before || !new RegExp(`\\bfor ${name} in [^$\`*?{;\n]+[;\n]`).test(line),
   );
 /** What `subprocess` runs may be a script that writes files of its own. */

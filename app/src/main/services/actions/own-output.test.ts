@@ -11,6 +11,7 @@ test.each([
   ["for f in glob('out/*.docx'):\n d = Document(f); d.add_paragraph('PS'); d.save(f)", 3],
   ['for h in H012 H171; do cp new.docx out/bill-$h.docx; done', 2],
   ['for n in 012 171 200; do cp new.docx out/bill-H$n.docx; done', 3],
+  [`for a in 01 17; do for b in 1 2; do cp new.docx out/bill-H\${a}\${b}.docx; done; done`, 3],
   ['import bills; bills.write_all()', 0],
   ["import bills; bills.write('H012', 'H171')", 0],
 ])(
