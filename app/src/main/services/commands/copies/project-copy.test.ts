@@ -375,16 +375,18 @@ test('what a command wrote that was cut off is held, whatever its exit code', as
   expect(cutOff).toMatchObject({ exitCode: 0, publication: 'NOT_APPLIED', changed: [] });
 });
 
-test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it or others lie below', async () => {
+test('the lock file that cargo writes unasked holds nothing up, and comes only if the plan names it or it takes the place of others', async () => {
   await useRoad('OVERLAY');
   const root = project();
   writeFileSync(join(root, 'src/cargo'), 'echo 4 > Cargo.lock; echo new > src/a.js\n');
   const test = (...named: string[]) => runIn(root, 'sh src/cargo', root, named);
   expect(await test()).toMatchObject({ outcome: 'SUCCEEDED', changed: ['src/a.js'] });
   expect(await test(join(root, 'Cargo.lock'))).toMatchObject({ changed: ['Cargo.lock'] });
-  // Two programs become one workspace.
   rmSync(join(root, 'Cargo.lock'));
-  writeTree(root, { 'crates/one/Cargo.lock': '4\n' });
+  writeTree(root, { 'Cargo.toml': '[package]\n', 'fuzz/targets/Cargo.lock': '4\n' });
+  expect(await test()).toMatchObject({ changed: [] });
+  // Two programs become one.
+  writeTree(root, { 'Cargo.toml': '[workspace]\n' });
   expect(await test()).toMatchObject({ changed: ['Cargo.lock'] });
 });
 
