@@ -521,6 +521,7 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
   expect([rows?.length, rows?.[1]?.textContent]).toEqual([45, '2. Фундамент—']);
   expect(sheets.at(-1)?.content[0]?.textContent).toMatch(/Итого: 0 ₽ · строк без цены: \d+$/);
   expect(sheets.at(-1)?.note).toContain('В смету не входят: Участок.');
+  expect(sheets.at(-1)?.note).toMatch(/ни в одной комнате: 2 этаж — \d/);
 });
 
 test('on paper the sizes of a short wall with a window stand beside each other, not on each other', () => {

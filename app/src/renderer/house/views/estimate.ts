@@ -17,7 +17,7 @@ import { archRowTexts, archStageSum, archStageTitle } from '../names.ts';
 import { archField, archParse, refuseNumber, withoutThousands } from '../panels/field.ts';
 import { keyed, refill } from '../refill.ts';
 import { type ArchSheetState, type ArchView, archSet } from '../sheet-state.ts';
-import { type ArchShow, archMoney, archNumber } from '../show.ts';
+import { type ArchShow, archLevelName, archMoney, archNumber } from '../show.ts';
 
 const COLUMNS = { item: '', unit: '', qty: 'figure', price: 'figure', sum: 'figure', note: '' };
 
@@ -102,9 +102,9 @@ export function archEstimateNotes(
     area: archEstArea(show, area),
   };
   const off = stages.filter((stage) => stage.off).map(({ stage }) => t(`arch.stage.${stage}`));
-  const inNoRoom = m.levels.flatMap((level) => {
+  const inNoRoom = m.levels.flatMap((level, lv) => {
     const area = archLeftOut(level);
-    return area ? [[level.name, archEstArea(show, area)].filter(Boolean).join(' — ')] : [];
+    return area ? `${archLevelName(level, lv)} — ${archEstArea(show, area)}` : [];
   });
   const texts = [
     t('arch.est.split', split),
