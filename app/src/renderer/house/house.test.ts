@@ -470,6 +470,14 @@ test('the name of the septic tank keeps off a parking space, the pipe and the bo
   expect(side()).toBe(undefined);
 });
 
+test('the north arrow lies above what stands in its corner of the plot', () => {
+  const house = starter();
+  house.levels[0].walls.push(...shedAt('g', house.site.w - 3000, 500));
+  const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
+  const figures = [...(plot?.content[0]?.querySelectorAll('.fp-wall, .fp-north') ?? [])];
+  expect([figures.length > 1, figures.at(-1)?.getAttribute('class')]).toEqual([true, 'fp-north']);
+});
+
 test('on a narrow plot the names of the pipes to the street keep apart, and within the boundary', () => {
   const house = starter();
   house.site.w = 14_000;

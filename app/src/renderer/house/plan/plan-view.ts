@@ -22,7 +22,7 @@ import {
 } from './grid-figures.ts';
 import { archPlanWire } from './input.ts';
 import { archPlotBelow, archStairVoids, archWallsBelow, levelParts } from './level-figures.ts';
-import { archSiteDraw } from './site-figures.ts';
+import { archNorthDraw, archSiteDraw } from './site-figures.ts';
 import { archSplitter } from './splitter.ts';
 import { archSectionsFill } from './stage-panel.ts';
 import { archFit, archIsInSight, archNeedsPlot, type Plan } from './viewport.ts';
@@ -63,7 +63,7 @@ function houseParts(sheet: ArchSheetState, k: number): Part[] {
   return [
     ...fixed([archSiteDraw(sheet.m, sheet.show, k, sheet.lv === 0, [x + left * k, y + top * k])]),
     ...levelParts(sheet, k, under),
-    ...fixed(handles(sheet, k)),
+    ...fixed([archNorthDraw(sheet.m, k), ...handles(sheet, k)]),
   ];
 }
 

@@ -158,14 +158,16 @@ function contours(house: HouseModel, show: ArchShow, k: number, [left, top]: Pt)
   });
 }
 
-function northArrow(right: number, k: number): Figure {
+/** Above whatever stands in that corner of the plot: nothing else tells where north is. */
+export function archNorthDraw({ site }: HouseModel, k: number): Figure {
   const r = 14 * k;
-  const [x, y] = [right - 2 * r, 2.2 * r];
-  return group('fp-north', [
+  const [x, y] = [site.w - 2 * r, 2.2 * r];
+  const arrow = group('fp-north', [
     circle([x, y], r),
     polygon(through(x, y - r, x + 0.45 * r, y + 0.6 * r, x, y + 0.25 * r, x - 0.45 * r, y + 0.6 * r)),
     label(t('arch.site.north'), [x, y - 1.25 * r], 11 * k),
   ]);
+  return group('fp-site fp-aid', [arrow]);
 }
 
 /** The setback and the contours belong to the first level alone. Heights stand right of `from` and below it. */
@@ -186,11 +188,7 @@ export function archSiteDraw(
       ),
     );
   }
-  return group('fp-site fp-aid', [
-    ...figures,
-    ...(isFirstLevel ? contours(house, show, k, from) : []),
-    northArrow(w, k),
-  ]);
+  return group('fp-site fp-aid', [...figures, ...(isFirstLevel ? contours(house, show, k, from) : [])]);
 }
 
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {

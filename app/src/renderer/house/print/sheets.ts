@@ -32,7 +32,7 @@ import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE 
 import { TEXT } from '../plan/grid-figures.ts';
 import { halved } from '../plan/half-outdoors.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
-import { archSiteDraw, archUtilsDraw } from '../plan/site-figures.ts';
+import { archNorthDraw, archSiteDraw, archUtilsDraw } from '../plan/site-figures.ts';
 import {
   type ArchShow,
   archFmtLen,
@@ -164,6 +164,7 @@ function archPrintPlan(m: HouseModel, show: ArchShow, lv: number, title: string,
     ? [
         archSiteDraw(m, show, k, true),
         ...house,
+        archNorthDraw(m, k),
         ...['water', 'sewer'].flatMap((section) => archUtilsDraw(m, archFirstLevel(m), section, k)),
         ...plotSizes(m, show, fs),
       ]
