@@ -84,7 +84,10 @@ export interface FileAccess {
   /** The person's pictures, documents and long tables that commands have replaced: the old ones are kept. */
   readonly replaced: Set<string>;
   /** By path, its entry in `replaced`: a later run of the same answer writes that anew. */
-  readonly replacedWords: Map<string, { words: string; isPersons: boolean; before: MadeFile['before'] }>;
+  readonly replacedWords: Map<
+    string,
+    { words: string; isPersons: boolean; before: MadeFile['before']; old?: string | undefined }
+  >;
   /** By path, the copy that holds what stood there before the turn. */
   readonly copies: Map<string, string>;
   /** By path, how a file stood there before the answer first changed it. */

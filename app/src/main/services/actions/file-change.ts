@@ -340,6 +340,7 @@ export function followFileChange(
     proposalId,
     actionRef,
     textChange,
+    oldText: proposal.oldText,
     check,
     authorize,
     word: () => (hold ? hold.word + hold.unseen : null),

@@ -15,7 +15,8 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { isData, isDatabase, isOfficeKind, isTypedKind } from '../files/index.ts';
+import { inShort, isData, isDatabase, isOfficeKind, isTypedKind } from '../files/index.ts';
+import { replacedInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import { noteAnew, noteCells, noteLost } from './below-answer.ts';
@@ -280,14 +281,17 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const before = former?.before ?? length?.before;
     const isOfScript = change.isOfRun || isDatabase(path) || isUnknown;
     const isYours = former?.isPersons || (isPersons && !isOfScript);
+    const old = former?.old ?? stage?.oldText;
+    const inWords = replacedInWords(path, old, change.content ?? '');
+    const size = length ? lengthInWords({ ...length, ...(before && { before }) }) : [];
     const marks = [
       ...(isYours ? [t('main.perm.isYours')] : []),
       ...(change.forms ?? []),
-      ...(length ? lengthInWords({ ...length, ...(before && { before }) }) : []),
+      ...(inWords.length > 0 ? [inShort(inWords)] : size),
     ];
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
     turn.replaced.add(words);
-    turn.replacedWords.set(path, { words, isPersons: isYours, before });
+    turn.replacedWords.set(path, { words, isPersons: isYours, before, ...(inWords.length > 0 && { old }) });
     const copy = turn.copies.get(path) ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
   }

@@ -18,6 +18,7 @@ import { ImageRun, Paragraph } from 'docx';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import type { PermMode } from '../../../shared/channels/access.ts';
+import { starter } from '../../../shared/house/testing/houses.ts';
 import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import * as permPolicy from '../access/perm-policy.ts';
@@ -1468,6 +1469,16 @@ test('the card for a file that moves and is changed shows what changes in it', a
     await run('sh', '-c', 'mkdir own; mv prices.ts own/; sed -i s/old/new/ own/prices.ts'),
   ).toMatchObject({ ok: true });
   expect(person.cards.at(-1)).toMatchObject({ kind: 'edit', change: expect.stringContaining("from 'new'") });
+});
+
+test('of a house that a script changes, the person is told what has changed in it', async () => {
+  const house = starter();
+  house.alts = ['B', 'C', 'D'].map((name) => ({ name, levels: house.levels }));
+  const text = JSON.stringify(house, null, 2);
+  const { run, access } = openCommands('auto', { 'home.arch.json': text });
+  const script = `const fs = require('fs'); const house = JSON.parse(fs.readFileSync('home.arch.json')); house.levels[0].openings[0].w += 100; fs.writeFileSync('home.arch.json', JSON.stringify(house, null, 2));`;
+  expect(await run('node', '-e', script)).toMatchObject({ ok: true });
+  expect([...access.replaced].join()).toMatch(/home\.arch\.json \(.*1,00 м → 1,10 м\)$/);
 });
 
 test('of many letters that are written anew, those in which the person has worked are told and stand first', async () => {

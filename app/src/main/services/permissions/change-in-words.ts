@@ -72,6 +72,10 @@ function tellingOf(path: string, isNew: boolean, [first]: readonly TextChange[])
     );
 }
 
+/** The same of a whole file that a command has written anew. */
+export const replacedInWords = (path: string, before: string | undefined, after: string): string[] =>
+  before === undefined ? [] : (tellingOf(path, false, [])?.(before, after) ?? []);
+
 export function changeInWords(path: string, changes: readonly TextChange[]): Told {
   const nothing = { lines: [] };
   const isNew = changes.every(({ oldText }) => oldText === undefined);
