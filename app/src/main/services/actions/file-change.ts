@@ -29,6 +29,7 @@ import {
   isMail,
   isOfficeKind,
   isOpenElsewhere,
+  isPageKind,
   isWritablePath,
   mailAsRead,
   movesWhole,
@@ -267,8 +268,8 @@ export function followFileChange(
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
     const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
-    const isNewData = staging !== undefined && kind === 'CREATE' && isData(path);
-    const isPutOut = !!proposal.made || staging?.outputKind !== undefined || isNewData;
+    const isNewText = staging !== undefined && kind === 'CREATE' && (isData(path) || isPageKind(path));
+    const isPutOut = !!proposal.made || staging?.outputKind !== undefined || isNewText;
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges(), isPutOut) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');
     impactIdentity = hash(taskFacts);
