@@ -1,4 +1,5 @@
 // An undone change may lie far out of view: its first words tell which it was.
+import { changedPieces } from '../../shared/changed-pieces.ts';
 import { shortened } from '../../shared/utils-text.ts';
 import { plainPage } from './page-parts.ts';
 import type { StudioFile } from './studio-state.ts';
@@ -15,13 +16,8 @@ function readIn(kind: StudioFile['kind'], text: string): string[] {
 
 /** The words that stood there and don't any more; the empty text where only other things have changed. */
 export function undoneWords(kind: StudioFile['kind'], was: string, now: string): string {
-  const [old, fresh] = [readIn(kind, was), readIn(kind, now)];
-  const most = Math.min(old.length, fresh.length);
-  let start = 0;
-  while (start < most && old[start] === fresh[start]) start += 1;
-  let same = 0;
-  while (same < most - start && old.at(-1 - same) === fresh.at(-1 - same)) same += 1;
-  const gone = old.slice(start, old.length - same);
+  const pieces = changedPieces(readIn(kind, was), readIn(kind, now));
+  const gone = pieces.find(({ go }) => go.length > 0)?.go ?? [];
   const words = gone.slice(0, SHOWN_WORDS).join(' ') + (gone.length > SHOWN_WORDS ? '…' : '');
   return shortened(words, SHOWN_CHARS);
 }
