@@ -75,9 +75,9 @@ async function editBesideTheShell(read: (name: string) => string): Promise<void>
   await run('sed -i s/Cups/Bowls/ site/menu.js');
   await expect.poll(() => read('site/menu.js')).toContain('Bowls');
   await choose('Save');
-  await at('.modal', 'changed or vanished').waitFor();
+  await at('.clash-text mark', 'Bowls').waitFor();
   expect(read('site/menu.js')).toContain('Bowls');
-  await choose('Overwrite');
+  await choose('Keep mine');
   await expect.poll(() => read('site/menu.js')).toContain('Plates');
   await choose('View');
 }

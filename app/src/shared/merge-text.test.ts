@@ -49,3 +49,16 @@ test.each([
 ])('%j, changed to %j and to %j', (before, own, other, merged) => {
   expect(mergeText(before, own, other)).toBe(merged);
 });
+
+test('where both have changed the same words, those of the chosen side stand, and all else is joined', () => {
+  const sides = [
+    '60 pieces | 6 500 ₽\nBack door.\n',
+    '60 pieces | 6 700 ₽\nBack door.\nMarta\n',
+    '62 pieces | 7 500 ₽\nThe back door.\n',
+  ] as const;
+  expect([mergeText(...sides), mergeText(...sides, 'own'), mergeText(...sides, 'other')]).toEqual([
+    undefined,
+    '62 pieces | 6 700 ₽\nThe back door.\nMarta\n',
+    '62 pieces | 7 500 ₽\nThe back door.\nMarta\n',
+  ]);
+});

@@ -19,10 +19,16 @@ const UNITS = [
   { end: /(?<=\s)(?<!\d.(?=\d{3}))|(?=\n)/, room: 1 },
 ];
 
-/** Nothing where both have changed the same words. */
-export function mergeText(before: string, own: string, other: string): string | undefined {
+export type Side = 'own' | 'other';
+
+/** Nothing where both have changed the same words, unless one side is `chosen` for them. */
+export function mergeText(before: string, own: string, other: string): string | undefined;
+export function mergeText(before: string, own: string, other: string, chosen: Side): string;
+export function mergeText(before: string, own: string, other: string, chosen?: Side): string | undefined {
   // With an end of its own, the last line isn't changed by what is added below it.
-  return inNewOrder(before, own, other) ?? merge(`${before}\n`, `${own}\n`, `${other}\n`, 0)?.slice(0, -1);
+  return (
+    inNewOrder(before, own, other) ?? merge(`${before}\n`, `${own}\n`, `${other}\n`, 0, chosen)?.slice(0, -1)
+  );
 }
 
 /** Where the other has only sorted the lines, each takes along what was typed in it. */
@@ -43,7 +49,7 @@ const placesByText = (lines: readonly string[]): number[] =>
     .sort((one, two) => (one.text < two.text ? -1 : one.text > two.text ? 1 : 0))
     .map(({ at }) => at);
 
-function merge(before: string, own: string, other: string, level: number): string | undefined {
+function merge(before: string, own: string, other: string, level: number, chosen?: Side): string | undefined {
   if (own === other || other === before) return own;
   if (own === before) return other;
   // Both have put lines at the same place, or one has filled an empty line that the other takes out.
@@ -64,8 +70,10 @@ function merge(before: string, own: string, other: string, level: number): strin
   for (const region of regionsOf(mine, theirs, room)) {
     const { from, to } = region;
     const stretch = units.slice(from, to).join('');
-    const [one, two] = [region.own, region.other].map((pieces) => changed(units, from, to, pieces));
-    const joined = merge(stretch, one ?? '', two ?? '', level + 1);
+    const one = changed(units, from, to, region.own);
+    const two = changed(units, from, to, region.other);
+    const joined =
+      merge(stretch, one, two, level + 1, chosen) ?? (chosen && { own: one, other: two }[chosen]);
     if (joined === undefined) return undefined;
     merged += units.slice(done, from).join('') + joined;
     done = to;

@@ -37,11 +37,20 @@ export const viewerStrings: Strings = {
     hy: 'Էջի սկրիպտները, ոճերի ֆայլերն ու նկարներն այստեղ չեն ցուցադրվում։ Ամբողջությամբ տեսնելու համար բացեք այն դիտարկչում։',
   },
   'files.changedMeanwhile': {
-    ru: 'Ваши правки ещё не сохранены: файл на диске тем временем изменился в том же месте или исчез.',
-    en: 'Your edits are not saved yet: the file on disk has changed in the same place meanwhile, or vanished.',
-    hy: 'Ձեր փոփոխությունները դեռ պահպանված չեն․ ֆայլը սկավառակի վրա այդ ընթացքում փոխվել է նույն տեղում կամ անհետացել։',
+    ru: 'Ваши правки ещё не сохранены: файл на диске тем временем изменился в том же месте или исчез. Нажмите «Повторить», чтобы решить, что останется.',
+    en: 'Your edits are not saved yet: the file on disk has changed in the same place meanwhile, or vanished. Press “Try again” to choose what stays.',
+    hy: 'Ձեր փոփոխությունները դեռ պահպանված չեն․ ֆայլը սկավառակի վրա այդ ընթացքում փոխվել է նույն տեղում կամ անհետացել։ Սեղմեք «Կրկնել»՝ ընտրելու, թե ինչը մնա։',
   },
   'files.saveRetry': { ru: 'Повторить', en: 'Try again', hy: 'Կրկնել' },
+  'files.clash': {
+    ru: 'Вы и кто-то ещё изменили одно и то же место. Какой текст оставить? Все остальные правки, ваши и новые, сохранятся.',
+    en: 'You and somebody else have changed the same place. Which text shall stay? All other edits, yours and the new ones, are kept.',
+    hy: 'Դուք և ուրիշ մեկը փոխել եք նույն տեղը։ Ո՞ր տեքստը թողնել։ Մնացած բոլոր փոփոխությունները՝ ձերն ու նորերը, կպահպանվեն։',
+  },
+  'files.clashOwn': { ru: 'Ваш текст', en: 'Your text', hy: 'Ձեր տեքստը' },
+  'files.clashOther': { ru: 'Новый текст в файле', en: 'New text in the file', hy: 'Նոր տեքստը ֆայլում' },
+  'files.clashKeepOwn': { ru: 'Оставить мой', en: 'Keep mine', hy: 'Թողնել իմը' },
+  'files.clashTakeOther': { ru: 'Взять новый', en: 'Take the new one', hy: 'Վերցնել նորը' },
   'files.conflictOverwrite': {
     ru: 'Файл на диске изменился или исчез, пока вы его правили. Записать вашу версию поверх? То, что там сейчас, сохранится, и агент сможет это вернуть.',
     en: 'The file on disk changed or vanished while you were editing. Write your version over it? What is there now is kept, and an agent can bring it back.',

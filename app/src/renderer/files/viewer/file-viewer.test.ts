@@ -97,7 +97,7 @@ test('what was typed and not saved is there after a new start, and is not writte
   const text = () => last<HTMLTextAreaElement>('textarea').value;
   await open();
   await press('files.viewerEdit');
-  type('half a page');
+  type('one\nhalf a page\n');
   const kept = () => localStorage.getItem('files:unsaved');
   await expect.poll(kept).toContain('half a page');
   // A second window on the file begins with the disk's text, and takes nothing with it.
@@ -110,13 +110,12 @@ test('what was typed and not saved is there after a new start, and is not writte
   vi.resetModules();
   document.body.innerHTML = '<div id="app"></div>';
   const page = await import('./file-viewer.ts');
-  changeOnDisk('theirs');
+  changeOnDisk('ONE\r\ntheirs\r\n');
   await page.openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
-  expect([text(), last('.viewer-notes').textContent]).toEqual(['half a page', t('files.viewerFound')]);
+  expect([text(), last('.viewer-notes').textContent]).toEqual(['one\nhalf a page\n', t('files.viewerFound')]);
   await press('common.save');
-  await press('common.cancel');
-  await press('files.reload');
-  await expect.poll(() => [text(), kept()]).toEqual(['theirs', null]);
+  await press('files.clashKeepOwn');
+  await expect.poll(() => [text(), kept()]).toEqual(['ONE\nhalf a page\n', null]);
   pressEscape();
   await press('files.closeDiscard');
 });
@@ -146,7 +145,11 @@ test('a conflict writes nothing unless the person says so, and a reload that is 
   changeOnDisk('theirs');
   onFsChangedApply({ root: '/p', all: true });
   await press('common.save');
-  await press('files.overwrite');
+  await press('common.cancel');
+  await expect.poll(() => buttonOf('common.save')?.disabled).toBe(false);
+  expect([disk.content, last<HTMLTextAreaElement>('textarea').value]).toEqual(['theirs', 'mine']);
+  await press('common.save');
+  await press('files.clashKeepOwn');
   await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('mine');
   expect(kept).toEqual(['theirs']);
 
@@ -203,6 +206,32 @@ test('a save joins what another program has changed elsewhere in the file', asyn
   pressEscape();
 });
 
+test.each([
+  ['files.clashKeepOwn', '62 pieces\r\nBack door. It rings!\r\nMarta V.\r\n'],
+  ['files.clashTakeOther', '62 pieces\r\nBack door. Please knock.\r\nMarta V.\r\n'],
+])(
+  'where both have changed one place, both texts are shown, and %s decides about that place only',
+  async (choice, saved) => {
+    changeOnDisk('60 pieces\r\nBack door.\r\nMarta\r\n');
+    await open();
+    await press('files.viewerEdit');
+    type('60 pieces\nBack door. It rings!\nMarta V.\n');
+    changeOnDisk('62 pieces\r\nBack door. Please knock.\r\nMarta\r\n');
+    await press('common.save');
+    await vi.waitUntil(() => buttonOf(choice));
+    const shown = [...document.querySelectorAll('.clash-text')];
+    expect(
+      shown.map((text) => [text.querySelector('p')?.textContent, text.querySelector('mark')?.textContent]),
+    ).toEqual([
+      ['Back door. It rings!', 'It rings!'],
+      ['Back door. Please knock.', 'Please knock.'],
+    ]);
+    await press(choice);
+    await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe(saved);
+    pressEscape();
+  },
+);
+
 test('before an agent reads the files, what is typed in them is saved without a question, or handed over', async () => {
   await open();
   await press('files.viewerEdit');
@@ -216,22 +245,24 @@ test('before an agent reads the files, what is typed in them is saved without a 
 
   type('ONE\nmine\n');
   changeOnDisk('ONE\r\ntheirs\r\n');
+  onFsChangedApply({ root: '/p', all: true });
+  await expect.poll(() => last('.viewer-notes').textContent).toBe(t('files.viewerBehind'));
   expect(await saveTypedFiles()).toEqual([{ path: '/p/src/a.txt', text: 'ONE\nmine\n' }]);
   expect([disk.content, last('.viewer-notes').textContent]).toEqual([
     'ONE\r\ntheirs\r\n',
     t('files.changedMeanwhile'),
   ]);
   await press('files.saveRetry');
-  await expect.poll(() => buttonOf('files.overwrite')).toBeDefined();
+  await expect.poll(() => buttonOf('files.clashKeepOwn')).toBeDefined();
   // Nobody answers the question, and a message comes from elsewhere.
   expect(await saveTypedFiles()).toEqual([{ path: '/p/src/a.txt', text: 'ONE\nmine\n' }]);
   // The agent works in the file then, and nobody has agreed to lose that.
   changeOnDisk('ONE\r\nby the agent\r\n');
-  const first = buttonOf('files.overwrite');
-  await press('files.overwrite');
-  await expect.poll(() => ![undefined, first].includes(buttonOf('files.overwrite'))).toBe(true);
+  const first = buttonOf('files.clashKeepOwn');
+  await press('files.clashKeepOwn');
+  await expect.poll(() => ![undefined, first].includes(buttonOf('files.clashKeepOwn'))).toBe(true);
   expect(disk.content).toBe('ONE\r\nby the agent\r\n');
-  await press('files.overwrite');
+  await press('files.clashKeepOwn');
   await expect.poll(() => disk.content).toBe('ONE\r\nmine\r\n');
   last('.file-viewer').dispatchEvent(new Event('pointerdown'));
   last('.win-dot-close').click();

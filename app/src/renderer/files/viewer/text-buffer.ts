@@ -1,12 +1,13 @@
 // A text file as a field holds it, against the disk: saving, a conflict, and following changes from outside.
 import type { FileView } from '../../../shared/channels/files.ts';
 import { messageOf } from '../../../shared/errors.ts';
-import { mergeText } from '../../../shared/merge-text.ts';
+import { mergeText, type Side } from '../../../shared/merge-text.ts';
 import { ask } from '../../base/ask.ts';
 import { confirmDialog } from '../../base/dialog.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { projectWith } from '../../state/projects.ts';
+import { chooseText } from './choose-text.ts';
 import { keepUnsaved, takeUnsaved } from './unsaved-text.ts';
 
 export type TextFile = Extract<FileView, { kind: 'text' }>;
@@ -36,7 +37,8 @@ export function createTextBuffer(
   place: { path: string },
   opened: TextFile,
   field: { value: string; typeAnew(onDisk: string, text: string): void },
-  trigger: HTMLElement,
+  /** Gets the focus back after a question. */
+  trigger: () => HTMLElement,
 ) {
   /** The file as it was last read or written. */
   let disk = opened;
@@ -67,24 +69,13 @@ export function createTextBuffer(
     const content = withLineEndsOf(disk.content, field.value);
     try {
       const answer = await sundrel().writeFile(place.path, content, stamp, keepsOld);
-      if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk) : answer;
+      if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk, keepsOld) : answer;
       // What was typed meanwhile is not in it, and so stays unsaved.
       remember({ ...disk, content, mtimeMs: answer.mtimeMs });
       return 'saved';
     } catch (error) {
       return { error: messageOf(error) };
     }
-  }
-
-  /** Another program has changed other places of the file: what is typed goes into its text. */
-  async function takeIn(): Promise<boolean> {
-    const file = await read();
-    if (!isOnDiskText || !file.ok || file.kind !== 'text' || file.truncated || file.notUtf8) return false;
-    const joined = mergeText(diskText, field.value, asTyped(file.content));
-    if (joined === undefined) return false;
-    remember(file);
-    field.typeAnew(diskText, joined);
-    return true;
   }
 
   /** An agent may have moved the file into another folder of its project, where its name and its text tell it from others. */
@@ -106,18 +97,41 @@ export function createTextBuffer(
     return false;
   }
 
-  async function resolveConflict(mayAsk: boolean): Promise<SaveOutcome> {
-    if ((await goAlong()) || (await takeIn())) return write(disk.mtimeMs, mayAsk);
+  /** What is typed goes into the text that another program has written. It only asks where both have changed the same words. */
+  async function joinWith(file: TextFile, mayAsk: boolean, keepsOld: boolean): Promise<SaveOutcome> {
+    const onDisk = asTyped(file.content);
+    const textWith = (side: Side) => mergeText(diskText, field.value, onDisk, side);
+    const { own, other } = isOnDiskText
+      ? { own: textWith('own'), other: textWith('other') }
+      : { own: field.value, other: onDisk };
+    if (own !== other && !mayAsk) return { error: t('files.changedMeanwhile') };
+    const chosen = own === other ? 'both' : await asking(chooseText(disk.name, own, other, trigger()));
+    if (!chosen) return 'kept';
+    // An agent may have changed it again until the person answered: the stamp tells.
+    remember(file);
+    // Ctrl+Z brings back what was not chosen.
+    if (chosen === 'other') field.typeAnew(own, other);
+    else field.typeAnew(chosen === 'own' ? other : onDisk, own);
+    return write(disk.mtimeMs, mayAsk, keepsOld || chosen === 'own');
+  }
+
+  async function asking<Answer>(question: Promise<Answer>): Promise<Answer> {
+    isAsking = true;
+    const answer = await question;
+    isAsking = false;
+    return answer;
+  }
+
+  async function resolveConflict(mayAsk: boolean, keepsOld: boolean): Promise<SaveOutcome> {
+    if (await goAlong()) return write(disk.mtimeMs, mayAsk, keepsOld);
+    const found = await read();
+    if (found.ok && found.kind === 'text' && !found.truncated && !found.notUtf8)
+      return joinWith(found, mayAsk, keepsOld);
     if (!mayAsk) return { error: t('files.changedMeanwhile') };
-    const agrees = async (text: string, yes: string) => {
-      isAsking = true;
-      const answer = await confirmDialog({ title: disk.name, text, yes, trigger });
-      isAsking = false;
-      return answer;
-    };
+    const agrees = (text: string, yes: string) =>
+      asking(confirmDialog({ title: disk.name, text, yes, trigger: trigger() }));
     // An agent may change it again until the person answers: they don't agree to lose that.
-    const asked = await read();
-    const stamp = asked.ok && asked.kind === 'text' ? asked.mtimeMs : null;
+    const stamp = found.ok && found.kind === 'text' ? found.mtimeMs : null;
     if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(stamp, mayAsk, true);
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
@@ -135,11 +149,12 @@ export function createTextBuffer(
     return disk.attached ? '' : undefined;
   }
   const unsaved = closedBy() === undefined ? takeUnsaved(place.path) : undefined;
-  if (unsaved) {
+  if (unsaved && unsaved.text !== diskText) {
+    const { text, mtimeMs, before } = unsaved;
     // Saved under the old stamp: a file that has changed since is not written over unasked.
-    disk = { ...opened, mtimeMs: unsaved.mtimeMs };
-    isOnDiskText = unsaved.mtimeMs === opened.mtimeMs;
-    field.value = unsaved.text;
+    remember({ ...opened, content: before ?? opened.content, mtimeMs });
+    isOnDiskText = before !== undefined || mtimeMs === opened.mtimeMs;
+    field.value = text;
   }
   /** Another window on the same file may keep a text of its own there. */
   let isKept = unsaved !== undefined;
@@ -156,7 +171,8 @@ export function createTextBuffer(
     isAsking: () => isAsking,
     /** Writes down what is typed, or that nothing waits any more. */
     keep(): void {
-      if (isDirty()) keepUnsaved(place.path, { text: field.value, mtimeMs: disk.mtimeMs });
+      if (isDirty())
+        keepUnsaved(place.path, { text: field.value, mtimeMs: disk.mtimeMs, before: disk.content });
       else forget();
       isKept = isDirty();
     },

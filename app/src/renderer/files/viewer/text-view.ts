@@ -78,7 +78,7 @@ export function showText(
       editor.scrollTop = scrollTop;
     },
   };
-  const buffer = createTextBuffer(place, file, field, body);
+  const buffer = createTextBuffer(place, file, field, () => (isEditing ? editor : body));
   const keeping = typingRest(KEEP_AFTER_MS, buffer.keep);
   /** Typed before the workspace or its page ended. */
   let isFound = buffer.isDirty();
@@ -113,7 +113,8 @@ export function showText(
     notes.replaceChildren(
       ...(failure ? [el('div', 'is-failure', failure)] : []),
       ...(isFound ? [el('div', '', t('files.viewerFound'))] : []),
-      ...(buffer.isBehind() ? [el('div', '', t('files.viewerBehind'))] : []),
+      // It names the button, which after a failed save is called "Try again".
+      ...(buffer.isBehind() && !failure ? [el('div', '', t('files.viewerBehind'))] : []),
       ...(closedBy ? [el('div', '', t(closedBy))] : []),
       ...(isInPart ? [el('div', '', t('files.viewerPagePart'))] : []),
       ...(looksLikeSecret(editor.value) ? [el('div', '', t('files.viewerSecret'))] : []),

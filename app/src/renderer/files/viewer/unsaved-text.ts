@@ -8,6 +8,8 @@ interface UnsavedText {
   readonly text: string;
   /** The state of the file that was being changed. */
   readonly mtimeMs: number;
+  /** What the file held in that state. Earlier versions didn't keep it. */
+  readonly before?: string | undefined;
 }
 
 /** Left by earlier lives of the page, by path. A second window on a file of this life begins with the disk's text. */
@@ -32,7 +34,8 @@ export function takeUnsaved(path: string): UnsavedText | undefined {
   const kept = left.get(path);
   left.delete(path);
   if (!isRecord(kept) || typeof kept.mtimeMs !== 'number') return undefined;
-  return { text: textOf(kept.text), mtimeMs: kept.mtimeMs };
+  const before = typeof kept.before === 'string' ? kept.before : undefined;
+  return { text: textOf(kept.text), mtimeMs: kept.mtimeMs, before };
 }
 
 /** Nothing forgets the file's text. */
