@@ -49,6 +49,11 @@ export const viewerStrings: Strings = {
   },
   'files.clashOwn': { ru: 'Ваш текст', en: 'Your text', hy: 'Ձեր տեքստը' },
   'files.clashOther': { ru: 'Новый текст в файле', en: 'New text in the file', hy: 'Նոր տեքստը ֆայլում' },
+  'files.clashGone': {
+    ru: 'Ничего: текст удалён',
+    en: 'Nothing: the text is deleted',
+    hy: 'Ոչինչ՝ տեքստը ջնջված է',
+  },
   'files.clashKeepOwn': { ru: 'Оставить мой', en: 'Keep mine', hy: 'Թողնել իմը' },
   'files.clashTakeOther': { ru: 'Взять новый', en: 'Take the new one', hy: 'Վերցնել նորը' },
   'files.conflictOverwrite': {

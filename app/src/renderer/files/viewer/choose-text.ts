@@ -18,7 +18,8 @@ function shownText(label: string, lines: readonly string[], others: readonly str
     done = at + go.length;
   }
   shown.push(words.slice(done).join(''));
-  return el('div', 'clash-text', el('small', '', t(label)), el('p', '', ...shown));
+  const text = lines.some((line) => line.trim()) ? el('p', '', ...shown) : el('i', '', t('files.clashGone'));
+  return el('div', 'clash-text', el('small', '', t(label)), text);
 }
 
 /** `own` and `other` are whole texts that differ only at these places. Nothing when neither is chosen. */

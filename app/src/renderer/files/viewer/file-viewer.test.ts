@@ -232,6 +232,20 @@ test.each([
   },
 );
 
+test('who has deleted a line that an agent has changed sees that', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('one\n');
+  changeOnDisk('one\r\ntwo and a half\r\n');
+  await press('common.save');
+  await expect
+    .poll(() => [...document.querySelectorAll('.clash-text > :last-child')].map((text) => text.textContent))
+    .toEqual([t('files.clashGone'), 'two and a half']);
+  await press('files.clashKeepOwn');
+  await expect.poll(() => buttonOf('common.savedCheck') && disk.content).toBe('one\r\n');
+  pressEscape();
+});
+
 test('before an agent reads the files, what is typed in them is saved without a question, or handed over', async () => {
   await open();
   await press('files.viewerEdit');
