@@ -44,6 +44,8 @@ export interface ChatMessage {
   cut?: 'stopped' | 'failed' | 'died' | 'reloaded';
   /** What the agent had changed before its answer was cut short. */
   done?: readonly string[];
+  /** The steps of a cut answer that may have changed something, for a model that has no other memory of them. */
+  steps?: readonly string[];
   /** The service refused this very question, for the reason that the chat shows: no model hears of it again. */
   refused?: boolean | string;
   /** The button "Continue" wrote this message: the id of the question whose answer goes on. */

@@ -26,6 +26,22 @@ export function doneBefore({ cut, done = [] }: Pick<ChatMessage, 'cut' | 'done'>
   return `${t('chat.doneBefore')}\n${rows.join('\n')}`;
 }
 
+/** For an agent whose work was cut off. */
+export const CHECK_WHAT_IS_DONE =
+  'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
+  'Do not redo finished steps.';
+
+/** For a model by key: what it had done by then. Asked to go on, it would do that once more. */
+export function stepsBefore({ cut, steps = [] }: Pick<ChatMessage, 'cut' | 'steps'>): string {
+  if (!cut || steps.length === 0) return '';
+  const rows = steps.map((step) => `- ${step}`);
+  const fate =
+    cut === 'stopped'
+      ? 'The user stopped your work on the message above. Do not redo finished steps.'
+      : `Your work on the message above was cut off. ${CHECK_WHAT_IS_DONE}`;
+  return `[From the workspace] ${fate} Your steps until then:\n${rows.join('\n')}`;
+}
+
 /** For the agent: what the person said on the cards of a cut answer, perhaps too late for it to be heard. */
 export function saidBefore({ cut, work }: Pick<ChatMessage, 'cut' | 'work'>): string {
   const words = listOf(work?.items)

@@ -57,6 +57,8 @@ type CommonEvent =
       readonly files?: readonly string[];
       /** Where the file was that it moves. */
       readonly movedFrom?: string;
+      /** What an edit of a model by key puts in place of what. */
+      readonly rewrites?: string;
       readonly runs?: RunsNoTest;
       readonly screen?: true;
       readonly agentId?: string;

@@ -1,4 +1,3 @@
-import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
 import { showChatFill } from '../composer/ring/feed-ring.ts';
 import { noteCutProviderWork } from '../send/cut-work.ts';
 import { restoreFollowupQueue } from '../send/flush-follow-ups.ts';
@@ -9,7 +8,7 @@ import { xInst } from '../state/windows.ts';
 import { chatStoreInit } from './chat-loading.ts';
 import { entriesOf, trimProviderHistory } from './provider-history.ts';
 import { recordProviderAnswer } from './provider-records.ts';
-import { keepWords, markedTurn } from './running-turns.ts';
+import { keepAnswer, markedTurn } from './running-turns.ts';
 import { showChat, showNewChat } from './show-chat.ts';
 
 /** Fills the agent's list of chats, once for each life of the page. */
@@ -28,14 +27,14 @@ export function openProviderChat(agent: string, instanceId: string, chat: Chat):
   noteCutProviderWork(agent, instanceId, chat, feed);
 }
 
-/** A reload or a restart cut the answer off: what the person has read of it stays in the chat. */
+/** A reload or a restart cut the answer off: what the person has read of it stays in the chat, and so do its steps. */
 function saveCutAnswer(agent: string, chat: Chat): void {
   const turn = chat.messages.at(-1)?.role === 'user' ? markedTurn(chat.id) : undefined;
-  if (!turn?.words.trim() || codexPending.has(turn.id)) return;
-  recordProviderAnswer(agent, { chat }, stripMemoryMarkers(turn.words), {
-    cut: turn.isSameRun ? 'reloaded' : 'died',
-  });
-  keepWords(turn.id, null);
+  if (!turn || codexPending.has(turn.id)) return;
+  const { text = '', ...extras } = turn.answer;
+  if (!text && !extras.work) return;
+  recordProviderAnswer(agent, { chat }, text, { ...extras, cut: turn.isSameRun ? 'reloaded' : 'died' });
+  keepAnswer(turn.id, null);
 }
 
 function remember(agent: string, instanceId: string, { messages, ...chat }: Chat): void {

@@ -1,7 +1,7 @@
 import { PROVIDER_IMG_MAX, PROVIDER_IMG_MAX_BYTES, type SentEntry } from '../../shared/channels/providers.ts';
 import type { ChatMessage, StoredAttachment } from '../../shared/chat-records.ts';
 import { buildAskText, fileBlocks, ONLY_ATTACHMENTS } from '../../shared/compose-core.ts';
-import { doneBefore, saidBefore } from '../../shared/cut-mark.ts';
+import { doneBefore, saidBefore, stepsBefore } from '../../shared/cut-mark.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import type { CodexInst, HistoryEntry } from '../state/windows.ts';
@@ -28,7 +28,9 @@ export function contentOf({ text = '', quotes = [], attachments = [] }: ChatMess
 /** What the model remembers of a message; nothing of an answer without a word, which a service would refuse. */
 export function entriesOf(msg: ChatMessage, index: number): HistoryEntry[] {
   const role = msg.role === 'user' ? 'user' : 'assistant';
-  const content = [contentOf(msg), doneBefore(msg, t), saidBefore(msg)].filter(Boolean).join('\n\n');
+  const content = [contentOf(msg), doneBefore(msg, t), stepsBefore(msg), saidBefore(msg)]
+    .filter(Boolean)
+    .join('\n\n');
   return role === 'user' || content ? [{ role, content, _chatIndex: index }] : [];
 }
 

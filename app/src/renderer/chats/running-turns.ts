@@ -1,3 +1,5 @@
+import type { ChatMessage } from '../../shared/chat-records.ts';
+import { parseRecord } from '../../shared/values.ts';
 import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 import { runMark } from '../send/follow-up-store.ts';
 import { calls } from '../state/calls/index.ts';
@@ -15,13 +17,17 @@ export const markRunning = (chatId: string, turnId: string): void =>
 
 const WORDS = 'sundrel.providerWords.';
 
-/** What a turn has shown so far: nobody else has it until its end, which removes it with `null`. */
-export const keepWords = (turnId: string, text: string | null): void => writeStored(WORDS + turnId, text);
+/** What a turn has shown and done so far: nobody else has it until its end, which removes it with `null`. */
+export const keepAnswer = (turnId: string, answer: Partial<ChatMessage> | null): void =>
+  writeStored(WORDS + turnId, answer && JSON.stringify(answer));
 
-/** The marked turn of a chat, with the words it had shown. `isSameRun`: the workspace has not ended since. */
+/** The marked turn of a chat, with its answer so far. `isSameRun`: the workspace has not ended since. */
 export function markedTurn(chatId: string) {
   const [id = '', run] = read()[chatId]?.split(RUN) ?? [];
-  return id ? { id, words: readStored(WORDS + id) ?? '', isSameRun: run === runMark() } : undefined;
+  const kept = readStored(WORDS + id) ?? '';
+  // An older workspace kept the words alone.
+  const answer: Partial<ChatMessage> = parseRecord(kept) ?? { text: kept };
+  return id ? { id, answer, isSameRun: run === runMark() } : undefined;
 }
 
 /** The chats in which the last end of the workspace cut an answer off. */

@@ -47,6 +47,7 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     for (const file of data.files ?? [place]) if (file) row._files.add(file.replace(/^\.\//, ''));
     if (changesFiles(kind) && data.toolId && data.files)
       row._edits = new Map(row._edits).set(data.toolId, data.files);
+    if (data.toolId && data.rewrites) row._rewrites = new Map(row._rewrites).set(data.toolId, data.rewrites);
     const [to] = data.files ?? [];
     if (data.toolId && data.movedFrom && to)
       row._moves = new Map(row._moves).set(data.toolId, [data.movedFrom, to]);

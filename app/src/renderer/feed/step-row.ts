@@ -14,6 +14,8 @@ export interface StepRow extends HTMLElement {
   _files?: Set<string>;
   /** What each of its actions would change, by the action's id. */
   _edits?: Map<string, readonly string[]>;
+  /** What each of its edits puts in place of what, by the action's id. */
+  _rewrites?: Map<string, string>;
   /** From where to where each of its moves takes a file, by the action's id. */
   _moves?: Map<string, readonly [from: string, to: string]>;
   /** The files that it did change, the latest last. */

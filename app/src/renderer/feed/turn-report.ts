@@ -209,8 +209,23 @@ const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>
   [...bubble.querySelectorAll<StepRow>('.step')].map(stepOf);
 
 /** What the turn has changed so far. */
-export const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
+const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
   turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done')?.items ?? [];
+
+const STEPS_KEPT = 40;
+/** What a step of the model came to. One without an end may have done its work. */
+const ENDS: Readonly<Record<string, string>> = { SUCCEEDED: '', FAILED: ' (failed)', DECLINED: ' (refused)' };
+
+/** What a cut answer keeps of its work. A model by key has no other memory of it: asked to go on, it would do it again. */
+export function workBeforeCut(turn: Pick<FeedTurn, 'bubble' | 'steps'>): Pick<ChatMessage, 'done' | 'steps'> {
+  const done = doneIn(turn);
+  const steps = [...turn.steps].flatMap(([id, row]: [string, StepRow]) => {
+    if (foldKeyOf(actKindOf(row.dataset.act)) === 'look') return [];
+    const end = ENDS[row._outcomes?.get(id) ?? ''] ?? ' (without a known end: it may be done)';
+    return [row._base, row._rewrites?.get(id)].filter(Boolean).join(': ') + end;
+  });
+  return { ...(done.length > 0 && { done }), ...(steps.length > 0 && { steps: steps.slice(-STEPS_KEPT) }) };
+}
 
 /** What was done before a crash, which left no report, since the last answer that has one. */
 function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {

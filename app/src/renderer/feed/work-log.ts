@@ -4,7 +4,7 @@ import { isContentNote, writtenIn } from '../turns/work-notes.ts';
 import { asidesOf } from './answer-aside.ts';
 import { decorateEarlierAnswer } from './answer-footer.ts';
 import type { FeedTurn } from './feed-turn.ts';
-import { type StepRow, stepWeight } from './step-row.ts';
+import { isOpen, type StepRow, stepWeight } from './step-row.ts';
 
 const WORK_LOG_MAX_ITEMS = 300;
 const WORK_LOG_MAX_CHARS = 40_000;
@@ -77,12 +77,13 @@ export function markNextAnswer({ timelineEl }: Pick<FeedTurn, 'timelineEl'>): vo
   if (last) last.dataset.ended = '';
 }
 
-/** Writes the feed down in its order, before it is folded. */
+/** Writes the feed down in its order, before it is folded. `isCutHere`: no step that is still open will be closed. */
 export function collectWorkLog(
   turn: Pick<FeedTurn, 'preambleEl' | 'timelineEl' | 'answerEl'>,
+  isCutHere = false,
 ): WorkLog | null {
   const found = turn.timelineEl.querySelectorAll<HTMLElement>(ITEMS);
-  const all = [noteItem(turn.preambleEl), ...[...found].map(itemOf)];
+  const all = [noteItem(turn.preambleEl), ...[...found].map((row) => itemOf(row, isCutHere))];
   const items: WorkItem[] = [];
   let length = 0;
   let cut = false;
@@ -101,8 +102,9 @@ export function collectWorkLog(
   return items.length > 0 ? { items, ...(cut && { cut }) } : null;
 }
 
-function itemOf(element: HTMLElement): WorkItem | null {
-  const item = rowItem(element);
+function itemOf(element: HTMLElement, isCutHere: boolean): WorkItem | null {
+  const found = rowItem(element);
+  const item = isCutHere && found?.k === 'step' && isOpen(element) ? { ...found, st: STATES.aborted } : found;
   return item && 'ended' in element.dataset ? { ...item, e: 1 } : item;
 }
 

@@ -341,7 +341,10 @@ test.each([
       ?.match(/First the tests|Run the tests/g),
   ).toEqual(['Run the tests', 'First the tests']);
   await say('two');
-  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual(['one', 'First the tests.']);
+  expect(asked.at(-1)?.history.map(({ content }) => content)).toEqual([
+    'one',
+    expect.stringMatching(/^First the tests\.\n.*\n- Run the tests$/s),
+  ]);
 });
 
 test('stopped before it has said a word, a model leaves what it had done, and is not asked to go on', async () => {
@@ -363,10 +366,11 @@ test.each(['stopped', 'failed', 'killed'])(
   '%s after a change, a model hears what it had done, and does nothing twice',
   async (end) => {
     await say('one');
-    await events(
-      { type: 'tool', toolId: 't1', label: 'Edits cart.js', actKind: 'edit', actName: '' },
-      { type: 'tool_done', toolId: 't1', ok: true },
-    );
+    const { id = '' } = asked.at(-1) ?? {};
+    const edit = { id, type: 'tool', label: 'Edits cart.js', actKind: 'edit', actName: '' } as const;
+    listener({ ...edit, toolId: 't1', rewrites: '1290 → 1340' });
+    listener({ id, type: 'tool_done', toolId: 't1', ok: true });
+    listener({ ...edit, toolId: 't2', rewrites: '980 → 1030' });
     if (end === 'stopped') await events({ type: 'done', interrupted: true });
     if (end === 'failed') await events({ type: 'error', text: 'Network' }, { type: 'done' });
     if (end === 'killed') {
@@ -375,11 +379,15 @@ test.each(['stopped', 'failed', 'killed'])(
       loadPage();
       openProviderChat(AGENT, ID, chat as never);
     }
+    expect(rows().at(-1)).toMatch(/Edits cart\.js/);
     await say('two');
-    expect(asked.at(-1)).toMatchObject({
-      prompt: 'two',
-      history: [{ content: 'one' }, { role: 'assistant', content: 'Done before that:\n- Edits cart.js' }],
-    });
+    const [question, answer] = asked.at(-1)?.history ?? [];
+    expect([question?.content, answer?.role, asked.at(-1)?.prompt]).toEqual(['one', 'assistant', 'two']);
+    expect(answer?.content).toMatch(/Do not redo finished steps/);
+    expect(answer?.content.split('\n').slice(-2)).toEqual([
+      '- Edits cart.js: 1290 → 1340',
+      '- Edits cart.js: 980 → 1030 (without a known end: it may be done)',
+    ]);
   },
 );
 

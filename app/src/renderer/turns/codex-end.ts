@@ -2,10 +2,10 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { forgetRefused, shareLine } from '../chats/chat-lines.ts';
 import { recordProviderAnswer } from '../chats/provider-records.ts';
-import { clearRunning, keepWords } from '../chats/running-turns.ts';
+import { clearRunning, keepAnswer } from '../chats/running-turns.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
-import { doneIn } from '../feed/turn-report.ts';
+import { workBeforeCut } from '../feed/turn-report.ts';
 import { updateCodexLimitBanner } from '../limits/codex-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
 import { setCodexBusy } from '../send/busy.ts';
@@ -54,9 +54,10 @@ export function noteThread(turn: FeedTurn, { threadId, acct }: { threadId: strin
 
 function noteProviderAnswer(agent: string, turn: FeedTurn, { text, extras }: Answer): ChatMessage | null {
   const { chat, instanceId } = turn;
-  // The model has no other memory of its steps: asked to go on, it would take them again.
-  const done = extras.cut ? doneIn(turn) : [];
-  const message = recordProviderAnswer(agent, turn, text, { ...extras, ...(done.length > 0 && { done }) });
+  const message = recordProviderAnswer(agent, turn, text, {
+    ...extras,
+    ...(extras.cut && workBeforeCut(turn)),
+  });
   if (message && chat) shareLine(agent, instanceId, chat);
   return message;
 }
@@ -67,7 +68,7 @@ function freeWindow(turn: FeedTurn, data: Terminal, stopped: boolean): void {
   recordUsageFromPending(turn, data);
   if (agent === 'codex') void updateCodexLimitBanner();
   else if (chat) clearRunning(chat.id, data.id);
-  keepWords(data.id, null);
+  keepAnswer(data.id, null);
   if (data.type === 'error' && data.refused) forgetRefused(turn, data.text);
   const inst = codexInstances.get(instanceId);
   if (inst?.currentId !== data.id) return;

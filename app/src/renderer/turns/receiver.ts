@@ -29,7 +29,7 @@ import {
 } from './draw-turn.ts';
 import { applyContextCompaction } from './engine-compaction.ts';
 import { placeJoined } from './joined-message.ts';
-import { keepShownSoon } from './keep-shown.ts';
+import { keepShown, keepShownSoon } from './keep-shown.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { followSubAgents } from './sub-agent-line.ts';
 import { applySubWait } from './sub-wait.ts';
@@ -64,7 +64,10 @@ export function receiveTurnEvent(data: ClaudeStreamData | CodexStreamData): void
   }
   turn.live.lastBeat = performance.now();
   drawTurnEvent(turn, data);
-  if (codexPending.has(data.id) && turn.agent !== 'codex') keepShownSoon(data.id, turn);
+  if (!codexPending.has(data.id) || turn.agent === 'codex') return;
+  // After a crash in the next moment its model would take the step again.
+  if (data.type === 'tool' || data.type === 'tool_done') keepShown(data.id, turn);
+  else keepShownSoon(data.id, turn);
 }
 
 export const drawTurnEvent = (turn: FeedTurn, data: TurnEvent): void =>

@@ -1,17 +1,14 @@
 import { buildAskText, ONLY_ATTACHMENTS } from '../../../../shared/compose-core.ts';
+import { CHECK_WHAT_IS_DONE } from '../../../../shared/cut-mark.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 
 export { buildAskText };
 
 const RESUME_NOTE =
   '[App: interrupted] Your work on this message was cut off (the app restarted or the computer slept). ' +
-  'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
-  'Do not redo finished steps.';
+  CHECK_WHAT_IS_DONE;
 
-const FAILED_NOTE =
-  '[App: interrupted] An error ended your work on this message. ' +
-  'Check what is already done (files, your previous steps) and continue from where you stopped. ' +
-  'Do not redo finished steps.';
+const FAILED_NOTE = `[App: interrupted] An error ended your work on this message. ${CHECK_WHAT_IS_DONE}`;
 
 const LATE_NOTE =
   '[App: sent again] This message is an earlier one of this chat: later messages were answered since. ' +

@@ -100,7 +100,10 @@ export function senderOf(page: PageHandle, id: string, readKey: () => string): S
     isOver = event.type === 'done';
     const safe =
       event.type === 'tool'
-        ? { label: masked(event.label, readKey()) }
+        ? {
+            label: masked(event.label, readKey()),
+            ...(event.rewrites && { rewrites: masked(event.rewrites, readKey()) }),
+          }
         : (event.type === 'note' || event.type === 'error') && { text: masked(event.text, readKey()) };
     return orElse(() => {
       if (page.isDestroyed()) return false;

@@ -49,12 +49,12 @@ test.each(['deepseek', 'openai', 'gemini', 'grok'])(
     expect(
       events.flatMap((event): unknown[] =>
         event.type === 'tool'
-          ? [event.actKind, ...(event.files ?? [])]
+          ? [event.actKind, ...(event.files ?? []), ...(event.rewrites ? [event.rewrites] : [])]
           : event.type === 'tool_done'
             ? [event.ok]
             : [],
       ),
-    ).toEqual(['search', true, 'read', at('index.html'), true, 'edit', at('index.html'), true]);
+    ).toEqual(['search', true, 'read', at('index.html'), true, 'edit', at('index.html'), 'Old → New', true]);
     expect(events.at(-1)).toMatchObject({
       type: 'done',
       usage: { used: 1000, bill: { input: 4000, output: 40, cached: 20, rounds: 4 } },
