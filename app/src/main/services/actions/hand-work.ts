@@ -22,6 +22,7 @@ import {
   isSameDocument,
   isTypedKind,
   JUDGED_MAX_BYTES,
+  namesWriter,
   readableText,
   typedText,
   UNSURE,
@@ -164,15 +165,25 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
 
 /**
  * Of what somebody has saved in an office program: who changes a word there opens that and leaves its name in it. A program that
- * makes letters names itself. Nothing where both names are the same.
+ * makes letters names itself. Nothing where both names are the same, or where there are none, as in what a bare script writes.
  */
 function isOpened({ path, made }: CopyChange): boolean | undefined {
   const { base = '', states } = notesOf(path);
   // What stood there before an agent's first order may be the person's own.
   const left = states.includes(base) ? keptState(base) : undefined;
-  if (!made || !left || hasSameWriter(left, path)) return undefined;
+  if (!made || !left || hasSameWriter(left, path) || ![path, made.at].some(namesWriter)) return undefined;
   // A program that opens an Excel list names itself, too.
   return hasSameWriter(path, made.at) || (/\.(?:doc[mx]|odt)$/i.test(path) ? false : undefined);
+}
+
+/**
+ * An order may also put another letter into its place. What older orders had put there the agent may drop by that, but the person
+ * would miss all that they have typed themselves.
+ */
+async function workInNewLetter(change: CopyChange, { mine, base, last }: Before, edits: readonly HandEdit[]) {
+  const theirs = edits.filter(({ isOrdered }) => !isOrdered);
+  const work = await compare(change, { mine, base: last ?? base }, theirs, true);
+  return work && { ...work, edits: [...work.edits, ...edits.filter(({ isOrdered }) => isOrdered)] };
 }
 
 const MAY_TYPE = /<<|\b(?:echo|printf|sed|perl|python[\d.]* -c|node -e)\b/;
@@ -226,8 +237,9 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   const isOfProgram = made && [mine, before.base].some((each) => each && hasSameWriter(each, made.at));
   if (!before.base || (isUnsure && isRun && !isOfProgram)) return workInOwn(run, change, mine, isRun);
   if (known.length === 0 && isAsLeft) return { ...untouched, isRun, edits };
-  // An order may also put another letter into its place.
-  const work = await compare(change, before, edits, isRun || hasOpened === false);
+  const work = await (!isRun && hasOpened === false
+    ? workInNewLetter(change, before, edits)
+    : compare(change, before, edits, isRun));
   // A tick or a signature in a PDF is no text.
   if (!work || (!work.isThere && !isAsLeft && extname(path).toLowerCase() === '.pdf'))
     return { isThere: true, isKept: false, isRun, edits: isRun ? [] : [UNSURE] };

@@ -21,7 +21,13 @@ export { type DocumentChange, inShort } from './changes/document-change.ts';
 export { type FileStates, type HandEdit, type HandWork, handWork, UNSURE } from './changes/hand-edits.ts';
 export { misread } from './changes/new-forms.ts';
 export { otherWords } from './changes/other-words.ts';
-export { hasSamePainter, hasSameWriter, isOfSameRun, isSameDocument } from './changes/same-document.ts';
+export {
+  hasSamePainter,
+  hasSameWriter,
+  isOfSameRun,
+  isSameDocument,
+  namesWriter,
+} from './changes/same-document.ts';
 export { hasColumns } from './changes/table-text.ts';
 export {
   chatUploads,

@@ -4,7 +4,7 @@ import JSZip from 'jszip';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { odfWith, savedIn } from '../testing/documents.ts';
-import { hasSameWriter, isOfSameRun } from './same-document.ts';
+import { hasSameWriter, isOfSameRun, namesWriter } from './same-document.ts';
 
 const CHART = '%PDF-1.4\n<< /Creator (Plots) /Producer (Plots 3.6) >>\n%%EOF\n';
 
@@ -33,4 +33,21 @@ test('a letter that somebody has saved is known though the script has kept the w
     ...[true, false, true],
   ]);
   expect(isOfSameRun(made, '')).toBe(false);
+});
+
+test('a letter from Google Docs, which doesn’t name itself, is known again once a script has changed a word there', async () => {
+  const folder = tempFolder();
+  const save = async (name: string, parts: Readonly<Record<string, string>>) => {
+    writeFileSync(join(folder, name), await odfWith(parts));
+    return join(folder, name);
+  };
+  const letter = await save('letter', { 'word/document.xml': '5 May', 'word/fontTable.xml': 'Arial' });
+  const changed = await save('changed', { 'word/document.xml': '6 May', 'word/fontTable.xml': 'Arial' });
+  const anew = await save('anew', { 'word/document.xml': '6 May', 'word/fontTable.xml': 'Times' });
+  const named = await save('named', { 'docProps/app.xml': 'Word', 'word/fontTable.xml': 'Arial' });
+  const bare = await save('bare', { 'word/document.xml': '5 May' });
+  expect([changed, anew, named, bare].map((other) => hasSameWriter(letter, other))).toEqual([
+    ...[true, false, false, false],
+  ]);
+  expect([letter, named, bare].map(namesWriter)).toEqual([true, true, false]);
 });

@@ -14,11 +14,21 @@ const WRITER = /^(?:docProps\/app|meta)\.xml$/;
 export const isSameDocument = (one: string, other: string): boolean =>
   isSameIn(one, other, ({ name, checksum }) => (OWN_FACTS.test(name) ? [] : `${name} ${checksum}`));
 
-const writerOf = ({ name, checksum }: ZipEntry) => (WRITER.test(name) ? String(checksum) : []);
+/** Google Docs has none of these words, but a list of fonts, which scripts keep as well. */
+const UNNAMED_WRITER = /^(?:docProps\/app|meta|word\/fontTable)\.xml$/;
+
+const writerIn =
+  (parts: RegExp) =>
+  ({ name, checksum }: ZipEntry) =>
+    parts.test(name) ? `${name} ${checksum}` : [];
 
 /** By the words of the office program in it, which a script keeps that opens a letter to change a day there. */
 export const hasSameWriter = (one: string, other: string): boolean =>
-  isSameIn(one, other, writerOf) || hasSameProducer(one, other);
+  [WRITER, UNNAMED_WRITER].some((parts) => isSameIn(one, other, writerIn(parts))) ||
+  hasSameProducer(one, other);
+
+/** A bare script may leave nothing that tells it from others. */
+export const namesWriter = (path: string): boolean => hasSameWriter(path, path);
 
 /** Nobody has saved the one in an office program since the script that has made both. */
 export const isOfSameRun = (one: string, other: string): boolean =>

@@ -74,9 +74,10 @@ export function odfWith(parts: Readonly<Record<string, string | Buffer>>): Promi
 export const xlsxWith = (parts: Readonly<Record<string, string>>): Promise<Buffer> =>
   odfWith(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [`xl/${name}`, xml])));
 
-/** The same letter or workbook as an office program saves it. */
+/** The same letter or workbook as an office program saves it, or as a bare script that doesn't name itself: `''`. */
 export async function savedIn(program: string, document: Uint8Array): Promise<Buffer> {
   const zip = await JSZip.loadAsync(document);
-  zip.file('docProps/app.xml', `<Properties><Application>${program}</Application></Properties>`);
+  if (program) zip.file('docProps/app.xml', `<Properties><Application>${program}</Application></Properties>`);
+  else zip.remove('docProps').remove('word/fontTable.xml');
   return zip.generateAsync({ type: 'nodebuffer' });
 }

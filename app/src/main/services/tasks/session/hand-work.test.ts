@@ -235,6 +235,31 @@ test.each([false, true])(
   },
 );
 
+test.each([
+  ['a script that doesn’t name itself, and saved by such a program', '', ''],
+  ['a script that doesn’t name itself, and saved in Word', '', 'Word'],
+  ['Python, and saved by a program that doesn’t name itself', 'Python', ''],
+  ['Python, and saved in Word', 'Python', 'Word'],
+])(
+  'an agent may change its own words beside those of the person, and hears of theirs alone: made by %s',
+  async (_, maker, persons) => {
+    const { answer, save } = projectWith('letter.docx');
+    const write = async (...lines: string[]) => {
+      await save('next', maker, ...lines);
+      return answer(`cat next > letter.docx <<'TEXT'\n${lines.join('\n')}\nTEXT`);
+    };
+    const silent = { heard: [undefined], below: expect.not.stringContaining('letter.docx') };
+    const [locks, river] = ['3 May: locks 4, 5 and 6', '3 May: down the river'] as const;
+    expect(await write('To the club', locks, 'Bring some tea')).toEqual(silent);
+    await save('letter.docx', persons, 'To the club', locks, 'The tea is ours');
+    expect(await write('To the club', river, 'The tea is ours')).toEqual(silent);
+    await save('letter.docx', persons, 'Dear club', river, 'The tea is ours');
+    expect(await write('Dear club', '3 May: fishing', 'The tea is ours')).toEqual(silent);
+    const { heard } = await write('Dear club', '3 May: fishing');
+    expect(heard).toEqual([['letter.docx (The tea is ours)']]);
+  },
+);
+
 test('once an agent has brought back the person’s letter and changed in it only what was ordered, nothing stands below the answer', async () => {
   const { answer, save, at } = projectWith('letter.docx');
   writeFileSync(at('make.sh'), 'cat made > letter.docx\n');
