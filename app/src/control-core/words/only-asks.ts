@@ -58,6 +58,16 @@ const OPENS_QUESTION = opening(
   'ինչու|ով|քանի|ինչքան|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
 
+/** In a notice: "Who wants to come along, call me." */
+const INVITES = new RegExp(
+  `^(?:who|кто|ով) [^,?]+, ${any(
+    'call|ring|phone|write|come|meet',
+    'тот|те|пусть|(?:по)?звони(?:те)?|приходи(?:те)?|приезжай(?:те)?|пиши(?:те)?',
+    'թող|զանգ(?:իր|եք|ահարիր|ահարեք)|գրեք|եկեք',
+  )}`,
+  'iu',
+);
+
 /**
  * They ask for an answer, whatever follows, and so does "Should I delete it?". "Why is there no total?", "When will it be done?" and "What happened to my logo?"
  * may want it made.
@@ -109,8 +119,10 @@ const sentencesOf = (message: string): string[] =>
     .map((sentence) => sentence.trim())
     .filter((sentence) => /\p{L}|\d\?/u.test(sentence));
 
-const asks = (sentence: string): boolean =>
-  /[?？](?![\p{L}\d])|՞/u.test(sentence) || OPENS_QUESTION.test(sentence.replace(SMALL_WORDS, ''));
+function asks(sentence: string): boolean {
+  const said = sentence.replace(SMALL_WORDS, '');
+  return /[?？](?![\p{L}\d])|՞/u.test(sentence) || (OPENS_QUESTION.test(said) && !INVITES.test(said));
+}
 
 function isOrder(sentence: string): boolean {
   const said = sentence.replaceAll('՞', '').replace(FORBIDS, '').replace(LOOKS, 'look');
