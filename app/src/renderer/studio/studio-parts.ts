@@ -19,6 +19,8 @@ declare module './studio-state.ts' {
     /** The page's texts are edited in place. */
     partText?: boolean;
     partSel?: number | null;
+    /** The parts among which that number was counted. */
+    partsCounted?: { readonly path: string; readonly names: readonly string[] };
   }
 }
 
@@ -53,6 +55,25 @@ const CHANGES = {
   },
 } satisfies Record<string, Change>;
 
+function countParts(studio: StudioState, f: StudioFile, file: Document): void {
+  // Without its number, by which a part without words is called.
+  const names = studioPartsOf(file).map((part) => studioPartName(part, 0));
+  studio.partsCounted = { path: f.path, names };
+}
+
+/** The same part stays selected when an agent or an undo has moved it, or others around it. */
+function followSelected(studio: StudioState, f: StudioFile, file: Document): void {
+  const { partSel: at, partsCounted: before } = studio;
+  countParts(studio, f, file);
+  if (typeof at !== 'number' || !before) return;
+  const now = studio.partsCounted?.names ?? [];
+  const placesIn = (names: readonly string[]) =>
+    names.flatMap((name, place) => (name === before.names[at] ? [place] : []));
+  const place = placesIn(now)[placesIn(before.names).indexOf(at)];
+  const isRenamed = now.length === before.names.length && !before.names.includes(now[at] ?? '');
+  studio.partSel = before.path === f.path ? (place ?? (isRenamed ? at : null)) : null;
+}
+
 function studioPartsEdit(
   studio: StudioState,
   f: StudioFile,
@@ -67,6 +88,7 @@ function studioPartsEdit(
   if (!part || parts.length !== count) studioRender(studio);
   else {
     studio.partSel = change(part, at, parts);
+    countParts(studio, f, file);
     void studioSave(studio, f, spelledAs(f.text, pageText(file)), true);
   }
 }
@@ -245,6 +267,7 @@ export function studioPartsWire(
     const begun = studio.sheet.querySelector<HTMLTextAreaElement>('.part-ask');
     const titleOf = (row?: Element | null) => row?.querySelector<HTMLElement>('.part-name')?.title;
     const about = titleOf(begun?.previousElementSibling);
+    followSelected(studio, f, file);
     rows = studioPartRows(studio, f, studioPartsOf(file), select);
     markRow();
     view.querySelector('.studio-parts')?.remove();

@@ -389,6 +389,35 @@ test('a double click removes one part of a page, and not the next one, too', asy
   expect(textsOf('.part-name .cut')).toEqual(['Two', 'Three']);
 });
 
+test('the part that was selected stays so wherever it stands after an agent has changed the page', async () => {
+  const { write, studio } = await openPlan('');
+  const show = (file: string, names: string) => {
+    const parts = [...names].map((name) => `<section><h1>${name}</h1></section>`);
+    write(file, parts.join(''));
+    return studioReload(studio);
+  };
+  const selected = () => textsOf('.is-selected .cut').join();
+  await show('page.html', 'ABCD');
+  document.querySelectorAll<HTMLElement>('.part-name')[2]?.click();
+  for (const [names, wanted] of [
+    ['ACDB', 'C'],
+    ['CCADB', 'C'],
+    ['XADB', ''],
+  ] as const) {
+    await show('page.html', names);
+    expect([textsOf('.part-name .cut').join(''), selected()]).toEqual([names, wanted]);
+  }
+  document.querySelectorAll<HTMLElement>('.part-name')[1]?.click();
+  await show('page.html', 'XEDB');
+  expect(selected()).toBe('E');
+  one('.is-selected .part-down').click();
+  await studio.file?.flush?.();
+  expect([textsOf('.part-name .cut').join(''), selected()]).toEqual(['XDEB', 'E']);
+  one('.studio-undo-btn').click();
+  await expect.poll(() => textsOf('.part-name .cut').join('')).toBe('XEDB');
+  expect(selected()).toBe('E');
+});
+
 test('a part that moves is spelled as it was, also where the browser adds tags of its own', async () => {
   const { write, read, studio } = await openPlan('');
   const table = (name: string) =>
