@@ -3,7 +3,7 @@ import { COUNT_MAX, QUALITIES, type Quality, RATIOS } from '../../shared/media/p
 import type { MediaSpendState } from '../../shared/media/runs.ts';
 import { textOf } from '../../shared/values.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
-import { type StudioState, studioLive } from '../studio/studio-state.ts';
+import { type StudioFile, type StudioState, studioLive } from '../studio/studio-state.ts';
 
 const PREFS_KEY = 'vnt.mediaPrefs';
 
@@ -31,6 +31,8 @@ export type MediaParts = Readonly<
 export interface MediaState extends MediaPrefs {
   /** None after entering and after every switch of section, until the next paint. */
   el: MediaParts | null;
+  /** The document from which the person has come, until Development has shown it. */
+  from?: StudioFile | null;
   spend: MediaSpendState | null;
   fsTimer?: number;
 }

@@ -65,7 +65,7 @@ function mediaEnter(studio: StudioState, isNew: boolean): void {
     splits.set(studio, sheet.style.flexBasis);
     sheet.style.flexBasis = `max(100% - ${CHAT_WIDTH}px, 66%)`;
     sheet.classList.add('is-media');
-    mediaState(studio).el = null;
+    Object.assign(mediaState(studio), { el: null, from: studio.file });
   }
   stage._mirror.place();
   void (hasChosenSection() ? mediaReload(studio) : showWork(studio));

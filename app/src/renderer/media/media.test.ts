@@ -226,9 +226,13 @@ test('Development shows the page that was open last, and at first the one with w
   const shown = () => textsOf('.docs-head h2');
   await mediaShow(studio, 'dev');
   await expect.poll(shown).toEqual(['index.html']);
-  await openStudio(col, `${STUDIO}/garden.html`);
-  await mediaShow(studio, 'dev');
-  await expect.poll(shown).toEqual(['garden.html']);
+  for (let time = 0; time < 2; time += 1) {
+    await openStudio(col, `${STUDIO}/garden.html`);
+    await mediaShow(studio, 'dev');
+    await expect.poll(shown).toEqual(['garden.html']);
+    press('calls.html');
+    await expect.poll(shown).toEqual(['calls.html']);
+  }
 });
 
 test('the word of a publishing that failed goes when the person publishes again', async () => {
@@ -280,6 +284,22 @@ test('only the pages that the person was asked about are agreed to', async () =>
       [agreed, false],
       [agreed, true],
     ]);
+});
+
+test.each([
+  [['a.html'], /^Publish with this start page\?The site opens with the page "a"\. .*\.CancelPublish$/],
+  [
+    ['a.html', 'b.html'],
+    /^Publish these files, too\?The site opens with the page "a"\..*\s+Nothing .* with it: b\.html\. /,
+  ],
+])('before a site is sent, the person reads which page it opens with: %j', async (pages, words) => {
+  const beside = { ok: false, error: 'beside', pages, start: 'a.html' };
+  const { write, col } = openStudioPage({ ownServerPublish: async () => beside });
+  write('a.html', '<h1>A</h1>');
+  const studio = (await openStudio(col, null, 'media')) as StudioState;
+  await mediaShow(studio, 'dev');
+  press('Publish');
+  await expect.poll(() => textsOf('.modal')).toEqual([expect.stringMatching(words)]);
 });
 
 test('whose pages would be replaced is said by the name of the chat in the list, or else by the Studio folder', async () => {

@@ -40,11 +40,11 @@ export type OwnAnswer<Done = unknown> =
       readonly ok: false;
       readonly error?: OwnServerReason;
       readonly studio?: string | undefined;
-      /** `taken`: the page that the site would begin with from then on, if that changes. */
+      /** `taken`, `beside`: the page that the site would begin with from then on, if that changes. */
       readonly start?: string;
       /** `taken`: where this site is online, when it would now go into the folder of that studio's. */
       readonly before?: string;
-      /** `beside`: these files would go online for the first time, and nothing leads to them. Nothing was sent. */
+      /** `beside`: these files would go online for the first time, and nothing leads to them but the choice of `start`. */
       readonly pages?: readonly string[];
     };
 

@@ -179,6 +179,11 @@ export const ownServerStrings: Strings = {
     en: 'Publish these files, too?',
     hy: 'Հրապարակե՞լ նաև սա։',
   },
+  'dev.besideStart': {
+    ru: 'Опубликовать с этой начальной страницей?',
+    en: 'Publish with this start page?',
+    hy: 'Հրապարակե՞լ այս սկզբնական էջով։',
+  },
   'dev.besideText': {
     ru: 'На сайте ничто не ведёт к этим файлам, но в интернет попадут и они: {names}. Чтобы что-то осталось только у вас, попросите агента перенести это из папки студии.',
     en: 'Nothing on the site leads to these, but they would go online with it: {names}. To keep one to yourself, ask the agent to move it out of the Studio folder.',

@@ -244,8 +244,9 @@ test.runIf(sshdMayRun())(
     write('the way.png', 'A map');
     write('robots.txt', '');
     const send = (...agreed: string[]) => call('publish', studio, join(studio, 'story.html'), agreed, false);
-    const pages = ['cash box.html', 'vases.html'];
-    expect(await send()).toEqual({ ok: false, error: 'beside', pages });
+    const start = 'story.html';
+    const pages = [start, 'cash box.html', 'vases.html'];
+    expect(await send()).toEqual({ ok: false, error: 'beside', pages, start });
     // Written by an agent while the person was asked.
     write('draft.html', 'Not yet');
     write('guests.json', '["Anna"]');
@@ -253,16 +254,38 @@ test.runIf(sshdMayRun())(
     write('make-bill.mjs', "readFileSync('bill.json')");
     write('bill.json', '{"to": "Anna"}');
     const own = ['bill.json', 'guests.json', 'list.json', 'make-bill.mjs'];
-    const all = ['cash box.html', 'draft.html', 'vases.html', ...own];
-    expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all });
+    const all = [start, 'cash box.html', 'draft.html', 'vases.html', ...own];
+    expect(await send(...pages)).toEqual({ ok: false, error: 'beside', pages: all, start });
     expect(readdirSync(join(server.home, 'site'))).toEqual([]);
     expect(await send(...all)).toMatchObject({ ok: true, count: 15 });
     expect(await send()).toMatchObject({ ok: true, count: 15 });
     // Made to be printed, and in view.
     write('calls.html', 'Anna, 555');
     expect(await call('publish', studio, join(studio, 'calls.html'), [], false)).toEqual({
-      ...{ ok: false, error: 'beside', pages: ['calls.html'] },
+      ...{ ok: false, error: 'beside', pages: ['calls.html'], start: '' },
     });
+  },
+);
+
+test.runIf(sshdMayRun())(
+  'the page that a site would begin with is asked about, also where it leads to all others, but not an only page',
+  async () => {
+    const { server, project, call, save } = await openLink();
+    server.authorize((await call('key')).pub);
+    expect(await save()).toBeUndefined();
+    const studio = join(project, 'Site');
+    mkdirSync(studio);
+    const send = (page: string) => call('publish', studio, join(studio, page), [], false);
+    writeFileSync(join(studio, 'calls.html'), '<a href="shop.html">Anna, 555</a>');
+    writeFileSync(join(studio, 'shop.html'), 'Shop');
+    expect(await send('calls.html')).toMatchObject({ pages: ['calls.html'], start: 'calls.html' });
+    rmSync(join(studio, 'calls.html'));
+    expect(await send('shop.html')).toMatchObject({ ok: true, count: 2 });
+    // It would take the place of the one that is gone.
+    renameSync(join(studio, 'shop.html'), join(studio, 'shop, old.html'));
+    writeFileSync(join(studio, 'calls.html'), 'Anna, 555');
+    const pages = ['calls.html', 'shop, old.html'];
+    expect(await send('calls.html')).toMatchObject({ pages, start: 'calls.html' });
   },
 );
 

@@ -158,7 +158,7 @@ export function registerOwnServer(registry: Registry, deps: OwnServerDeps) {
     const { files, begins, question } = plan;
     // An agent may have written another one while the person was asked.
     if (plan.beside.some((name) => !mayTakeAlong.includes(name)))
-      return { ...refuse('beside'), pages: plan.beside };
+      return { ...refuse('beside'), pages: plan.beside, start: question.start };
     if (files.length === 0) return refuse('other');
     if (question.studio && !mayReplace) return { ...refuse('taken'), ...question };
     const brokeOff = unfinishedOf(studio);

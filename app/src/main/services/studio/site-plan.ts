@@ -29,15 +29,6 @@ function startOf(site: readonly SiteFile[], page: string, studio: string, place:
   return starter && added.length === 1 ? added[0] : site.find(({ abs }) => abs === page);
 }
 
-/**
- * The pages that no visitor would find. The one in view may be a list of customers, which an agent has made to be printed, and
- * the one that visitors see first is not in view then.
- */
-function pagesUnled(site: readonly SiteFile[], page: string, start = page): SiteFile[] {
-  const unseen = pagesBeside(page, site).filter(({ abs }) => abs === start);
-  return [...unseen, ...pagesBeside(start, site)];
-}
-
 export function planSite(studio: string, page: string, site: readonly SiteFile[], place: string) {
   const [studios, before] = [studiosAt(place), lastPlaceOf(studio)];
   const studiosBefore = studiosAt(before);
@@ -51,11 +42,17 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   // One of the same name may be another that nobody has published yet.
   const wasOnline = ({ rel }: SiteFile) => [studios, studiosBefore].some((at) => at.get(rel) === studio);
   // A page that may not leave under its own name doesn't leave as the start page either.
-  const start = site.find(isStart);
-  const copied = start ? undefined : startOf(site, page, studio, place);
-  const beside = [...pagesUnled(site, page, (start ?? copied)?.abs), ...filesBeside(site)].filter(
-    (file) => !wasOnline(file),
-  );
+  const own = site.find(isStart);
+  const copied = own ? undefined : startOf(site, page, studio, place);
+  const first = own ?? copied ?? site.find(({ abs }) => abs === page);
+  const hasOnePage = site.filter(({ rel }) => isPage(rel)).length === 1;
+  // The page in view may be a list of customers, which an agent has made to be printed.
+  const isMeant = own ? !pagesBeside(page, site).includes(own) : hasOnePage;
+  const beside = [
+    ...(first && !isMeant ? [first] : []),
+    ...pagesBeside(first?.abs ?? page, site),
+    ...filesBeside(site),
+  ].filter((file) => !wasOnline(file));
   const all = copied ? [...site, { abs: copied.abs, rel: START_PAGE }] : site;
   // The project's own folder may be called «Café "Sun"».
   const files = all.filter(({ abs, rel }) => !NOT_SENT.test(rel) && !/[\r\n]/.test(abs));
@@ -71,8 +68,7 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   /** The folder in the server's data was changed for another site, perhaps. */
   const strays = stranger && before && before !== place && ![...studios.values()].includes(studio);
 
-  const isOnlyPage = !began && site.filter(({ rel }) => isPage(rel)).length === 1;
-  const isPlain = begins === basename(page) && (begins === began || isOnlyPage);
+  const isPlain = begins === basename(page) && (begins === began || (!began && hasOnePage));
   return {
     files,
     names,

@@ -103,6 +103,15 @@ function questionOf({ studio, start, before }: Taken) {
   return { title: t('dev.replace'), text: text + begins, yes: t('dev.replaceGo') };
 }
 
+/** What would go online unseen, and what a visitor sees first. */
+function besideQuestionOf({ pages = [], start = '' }: Taken) {
+  const begins = start ? `${t('dev.startsWith', { name: pageName(start) })}.` : '';
+  const others = pages.filter((name) => name !== start);
+  if (others.length === 0) return { title: t('dev.besideStart'), text: begins, yes: t('dev.publish') };
+  const text = t('dev.besideText', { names: others.join(', ') });
+  return { title: t('dev.beside'), text: `${begins}\n\n${text}`.trim(), yes: t('dev.besideGo') };
+}
+
 function warn(studio: StudioState, text: string): HTMLElement {
   const media = mediaState(studio);
   const warning = flashDismiss(text, undefined, t('common.close'), studio.sheet);
@@ -154,11 +163,7 @@ async function devPublish(
   else if (answer?.error && IN_SERVER_DATA.includes(answer.error))
     await openOwnServerModal(publish, publishAgain, answer.error);
   else if (answer?.error === 'beside') {
-    const question = {
-      title: t('dev.beside'),
-      text: t('dev.besideText', { names: (answer.pages ?? []).join(', ') }),
-      yes: t('dev.besideGo'),
-    };
+    const question = besideQuestionOf(answer);
     if (await confirmDialog({ ...question, trigger: publish })) await devPublish(studio, answer.pages);
   } else if (answer?.error === 'taken') {
     const question = questionOf(answer);

@@ -37,8 +37,6 @@ declare module '../media-state.ts' {
     /** Why the page isn't shown. */
     devUnread?: string | undefined;
     devPhone?: boolean;
-    /** The document that was open when the person came here last. */
-    devFrom?: string | undefined;
   }
 }
 
@@ -48,9 +46,8 @@ const shownPage = (studio: StudioState) =>
 /** The page that the person has opened last, here or as a document; before that the one with which the site begins. */
 function pageToShow(studio: StudioState): string | undefined {
   const media = mediaState(studio);
-  const { path: from, kind } = studio.file ?? {};
-  if (kind === 'page' && from !== media.devFrom) media.devAt = from;
-  media.devFrom = from;
+  if (media.from?.kind === 'page') media.devAt = media.from.path;
+  media.from = null;
   const pages = docsOfKind(studio, 'page');
   const start = pages.find(({ name }) => name.toLowerCase() === 'index.html');
   return (shownPage(studio) ?? start ?? pages.at(-1))?.path;
