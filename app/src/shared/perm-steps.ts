@@ -24,7 +24,7 @@ const RUN_FOR_VALUE = /(?<=(?:^|\s)[A-Za-z_]\w*=)"?(?:\$\(|`)/g;
 const THIS_COMPUTER =
   /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
 /** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
-const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+)$/;
+const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+-?)$/;
 /** What belongs to an option of `curl` and is no address: `-o /dev/null -w '%{http_code}' -H 'Accept: text/html'`. */
 const OPTION_WITH_VALUE =
   /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g;
@@ -32,6 +32,9 @@ const OPTION_WITH_VALUE =
 const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/(?:null|std|tty|fd))/;
 /** `sort -o a.md`, `tree -o a.md`, `uniq a.md b.md` */
 const WRITES_NAMED = /^(?:sort|tree) (?:.* )?(?:-\w*o|--o)|^uniq(?: -\S+)* [^-\s]\S* [^\s\d<>&]/;
+/** `curl -so a.md localhost`, `curl -O localhost/a.md`, `wget localhost/a.md`; not `curl -o /dev/null` or `wget -qO-` */
+const SAVES_ANSWER =
+  /^curl (?:.* )?(?:-[sSfikLvgGJR]*[oO]|--(?:output|remote-name))(?! ?["']?(?:-(?!\S)|\/dev\/(?:null|std|tty|fd)))|^wget (?!(?:.* )?(?:--spider|-\w*O-))/;
 const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
@@ -235,8 +238,9 @@ function permStepOf(grouped: string): string {
   const key = PERM_STEP_KEY.get(prog);
   const isLocal = key === 'net' && asksThisComputer(link, prog);
   if (key && (isLocal || PERM_READING.has(key))) {
+    const named = [prog, second, ...rest].join(' ');
     const writes = WRITES_FILE.test(link.replace(QUOTED, 'x'));
-    if (writes || WRITES_NAMED.test([prog, second, ...rest].join(' '))) return t('perm.step.write');
+    if (writes || WRITES_NAMED.test(named) || SAVES_ANSWER.test(named)) return t('perm.step.write');
   }
   if (isLocal) return t('perm.step.local');
   if (key) return t(`perm.step.${key}`, { prog });
