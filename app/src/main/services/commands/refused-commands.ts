@@ -32,7 +32,7 @@ type Refusal = ReturnType<typeof refusal>;
 const FOR_USER =
   'No command can install packages or change git (add, commit, push), and no plan can allow it; nothing of this command was applied. Finish the rest and give the user the command for their terminal, with a cd to its folder.';
 const SAVES_HERE =
-  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. A folder without git that holds no open project under git gets that row once they have run `git init` there in the terminal.';
+  'To save a version they need no terminal: "Save version", under Versions in the menu at the lower left. Name that way, too. The row is there for projects under git. A repository in a subfolder gets it once they add its folder as a project, and a folder without any repository in it once they have run `git init` there in the terminal.';
 const IN_A_COPY =
   'To try out a merge or an earlier state, work in a copy: `git clone -q . /tmp/copy && cd /tmp/copy`.';
 const WITHOUT_GIT =
