@@ -6,7 +6,7 @@ import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { openGitChangesModal } from './changes-window.ts';
 import { createGitColouring } from './git-colouring.ts';
 import { wireVersionsRow } from './git-panel.ts';
-import { refreshGit } from './git-state.ts';
+import { refreshGit, takeVersionsTarget } from './git-state.ts';
 import { saveVersion } from './save-version.ts';
 import { openVersionsModal } from './versions-dialog.ts';
 
@@ -64,6 +64,11 @@ test('the row shows the open project while it is under git, and its menu follows
   expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { isRepo: false }))).toBe(true);
   // But such a folder may hold them.
   expect(await shownAfter(repo('/kept', { isRepo: false }), repo('/b'), repo('/kept/c'))).toBe('c');
+  // Whoever has saved there goes back there, too.
+  const kept = [repo('/kept', { isRepo: false }), repo('/kept/a')];
+  expect(await shownAfter(...kept, repo('/kept/c', { count: 1 }))).toBe('c');
+  takeVersionsTarget();
+  expect(await shownAfter(...kept, repo('/kept/c'))).toBe('c');
   expect(await shownAfter(repo('/b', { ahead: 1 }), repo('/kept', { github: null }))).toBe('kept');
 
   // The rest of a double click doesn't close it.

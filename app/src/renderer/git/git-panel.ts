@@ -16,8 +16,8 @@ import {
   pickVersionsProject,
   refreshGit,
   repositories,
+  takeVersionsTarget,
   versionsProjectName,
-  versionsTarget,
 } from './git-state.ts';
 import { openGithubPushModal } from './push-window.ts';
 import { saveVersion } from './save-version.ts';
@@ -83,7 +83,7 @@ export function wireVersionsRow(row: HTMLElement): void {
     const action = (label: string, open: typeof saveVersion) =>
       menuItem(() => {
         setOpen(false);
-        void saveTypedFiles().then(() => open(versionsTarget(), row));
+        void saveTypedFiles().then(() => open(takeVersionsTarget(), row));
       }, label);
     const pick = (entry: ProjectGitState) =>
       projectItem(entry, entry === chosen, () => selectFoldersProject(entry.dir));

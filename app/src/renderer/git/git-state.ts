@@ -88,6 +88,9 @@ export function refreshGitSoon(project: string): void {
 
 export const hasNews = ({ count, ahead }: ProjectGitState): boolean => count > 0 || ahead > 0;
 
+/** The project in which the person has saved or looked last: who goes back next means that one, though nothing is new in it. */
+let lastTarget: string | null = null;
+
 /**
  * The open project; where that one is off or gone, one with something to save. For a folder without git it is one of the
  * projects in it, if there are any.
@@ -96,13 +99,16 @@ export function pickVersionsProject(): ProjectGitState | undefined {
   const open = states.find(({ dir }) => dir === currentFoldersProject());
   const isPlain = open?.exists && !open.isRepo;
   const near = isPlain ? snapshot.filter(({ dir }) => dir.startsWith(`${open.dir}/`)) : snapshot;
-  return near.find(({ dir }) => dir === open?.dir) ?? near.find(hasNews) ?? near[0];
+  const at = (wanted?: string | null) => near.find(({ dir }) => dir === wanted);
+  return at(open?.dir) ?? at(lastTarget) ?? near.find(hasNews) ?? near[0];
 }
 
 export const versionsProjectName = (dir: string): string =>
   projectTitle(projectAt(dir)) || projectBaseName(dir);
 
-export function versionsTarget(): VersionsTarget {
+/** For an action that begins now. */
+export function takeVersionsTarget(): VersionsTarget {
   const dir = pickVersionsProject()?.dir ?? null;
+  lastTarget = dir;
   return { dir, name: dir ? versionsProjectName(dir) : t('versions.projectFallback') };
 }
