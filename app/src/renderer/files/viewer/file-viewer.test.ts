@@ -27,6 +27,16 @@ const changeOnDisk = (content: string, truncated = false) =>
 const pressEscape = () =>
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
 
+/** Those of the page's earlier life hold unsaved texts, and hear the key first. */
+async function closeViewers(earlier: number, later: number): Promise<void> {
+  for (let left = earlier; left > 0; left -= 1) {
+    pressEscape();
+    await press('files.closeDiscard');
+    await expect.poll(() => buttonOf('files.closeDiscard')).toBeUndefined();
+  }
+  for (let left = later; left > 0; left -= 1) pressEscape();
+}
+
 function type(value: string): void {
   Object.assign(last('textarea'), { value }).dispatchEvent(new Event('input'));
 }
@@ -112,12 +122,37 @@ test('what was typed and not saved is there after a new start, and is not writte
   const page = await import('./file-viewer.ts');
   changeOnDisk('ONE\r\ntheirs\r\n');
   await page.openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
-  expect([text(), last('.viewer-notes').textContent]).toEqual(['one\nhalf a page\n', t('files.viewerFound')]);
+  expect(text()).toBe('one\nhalf a page\n');
+  expect(last('.viewer-notes').textContent).toBe(t('files.viewerFound') + t('files.viewerBehind'));
   await press('common.save');
   await press('files.clashKeepOwn');
   await expect.poll(() => [text(), kept()]).toEqual(['ONE\nhalf a page\n', null]);
-  pressEscape();
-  await press('files.closeDiscard');
+  await closeViewers(1, 1);
+});
+
+test('what was typed in two windows on one file is there after a new start, in one after the other', async () => {
+  const text = () => last<HTMLTextAreaElement>('textarea').value;
+  const kept = () => Object.keys(JSON.parse(localStorage.getItem('files:unsaved') ?? '{}'));
+  await open();
+  type('ONE\ntwo\n');
+  await open();
+  type('one\nTWO\n');
+  await expect.poll(kept).toHaveLength(2);
+
+  vi.resetModules();
+  document.body.innerHTML = '<div id="app"></div>';
+  const page = await import('./file-viewer.ts');
+  for (const [typed, saved] of [
+    ['ONE\ntwo\n', 'ONE\r\ntwo\r\n'],
+    ['one\nTWO\n', 'ONE\r\nTWO\r\n'],
+  ]) {
+    await page.openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
+    expect(text()).toBe(typed);
+    await press('common.save');
+    await expect.poll(() => disk.content).toBe(saved);
+  }
+  await expect.poll(kept).toEqual([]);
+  await closeViewers(2, 2);
 });
 
 test('the editor follows the disk as long as nothing in it is unsaved', async () => {
@@ -231,6 +266,28 @@ test.each([
     pressEscape();
   },
 );
+
+test('what the person writes over is kept, also when that only works the second time and after a new start', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('mine');
+  changeOnDisk('theirs');
+  duringWrite = () => {
+    throw new Error('The disk is full');
+  };
+  await press('common.save');
+  await press('files.clashKeepOwn');
+  await expect.poll(() => last('.viewer-notes').textContent).toContain('The disk is full');
+
+  vi.resetModules();
+  document.body.innerHTML = '<div id="app"></div>';
+  const page = await import('./file-viewer.ts');
+  duringWrite = () => {};
+  await page.openFileViewer({ path: '/p/src/a.txt', name: 'a.txt', dir: false });
+  await press('common.save');
+  await expect.poll(() => [disk.content, kept]).toEqual(['mine', ['theirs']]);
+  await closeViewers(1, 1);
+});
 
 test('who has deleted a line that an agent has changed sees that', async () => {
   await open();

@@ -8,7 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { projectWith } from '../../state/projects.ts';
 import { chooseText } from './choose-text.ts';
-import { keepUnsaved, takeUnsaved } from './unsaved-text.ts';
+import { forgetUnsaved, keepUnsaved, takeUnsaved } from './unsaved-text.ts';
 
 export type TextFile = Extract<FileView, { kind: 'text' }>;
 type SaveOutcome = 'saved' | 'reloaded' | 'kept' | { readonly error: string };
@@ -48,6 +48,8 @@ export function createTextBuffer(
   let isAsking = false;
   /** Another program has changed the file while something here was unsaved. */
   let isBehind = false;
+  /** The person has chosen their text over another program's, of which a copy is kept with the next save that works. */
+  let keepsOld = false;
 
   function remember(file: TextFile): void {
     isOnDiskText = true;
@@ -58,6 +60,7 @@ export function createTextBuffer(
 
   function take(file: TextFile): void {
     remember(file);
+    keepsOld = false;
     field.value = diskText;
   }
 
@@ -65,11 +68,12 @@ export function createTextBuffer(
   const read = () => ask(() => sundrel().readFile(place.path));
 
   /** Without a stamp it writes over whatever is there. */
-  async function write(stamp: number | null, mayAsk: boolean, keepsOld = false): Promise<SaveOutcome> {
+  async function write(stamp: number | null, mayAsk: boolean): Promise<SaveOutcome> {
     const content = withLineEndsOf(disk.content, field.value);
     try {
       const answer = await sundrel().writeFile(place.path, content, stamp, keepsOld);
-      if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk, keepsOld) : answer;
+      if (!answer.ok) return answer.conflict ? resolveConflict(mayAsk) : answer;
+      keepsOld = false;
       // What was typed meanwhile is not in it, and so stays unsaved.
       remember({ ...disk, content, mtimeMs: answer.mtimeMs });
       return 'saved';
@@ -98,7 +102,7 @@ export function createTextBuffer(
   }
 
   /** What is typed goes into the text that another program has written. It only asks where both have changed the same words. */
-  async function joinWith(file: TextFile, mayAsk: boolean, keepsOld: boolean): Promise<SaveOutcome> {
+  async function joinWith(file: TextFile, mayAsk: boolean): Promise<SaveOutcome> {
     const onDisk = asTyped(file.content);
     const textWith = (side: Side) => mergeText(diskText, field.value, onDisk, side);
     const { own, other } = isOnDiskText
@@ -112,7 +116,8 @@ export function createTextBuffer(
     // Ctrl+Z brings back what was not chosen.
     if (chosen === 'other') field.typeAnew(own, other);
     else field.typeAnew(chosen === 'own' ? other : onDisk, own);
-    return write(disk.mtimeMs, mayAsk, keepsOld || chosen === 'own');
+    keepsOld ||= chosen === 'own';
+    return write(disk.mtimeMs, mayAsk);
   }
 
   async function asking<Answer>(question: Promise<Answer>): Promise<Answer> {
@@ -122,17 +127,20 @@ export function createTextBuffer(
     return answer;
   }
 
-  async function resolveConflict(mayAsk: boolean, keepsOld: boolean): Promise<SaveOutcome> {
-    if (await goAlong()) return write(disk.mtimeMs, mayAsk, keepsOld);
+  async function resolveConflict(mayAsk: boolean): Promise<SaveOutcome> {
+    if (await goAlong()) return write(disk.mtimeMs, mayAsk);
     const found = await read();
     if (found.ok && found.kind === 'text' && !found.truncated && !found.notUtf8)
-      return joinWith(found, mayAsk, keepsOld);
+      return joinWith(found, mayAsk);
     if (!mayAsk) return { error: t('files.changedMeanwhile') };
     const agrees = (text: string, yes: string) =>
       asking(confirmDialog({ title: disk.name, text, yes, trigger: trigger() }));
     // An agent may change it again until the person answers: they don't agree to lose that.
     const stamp = found.ok && found.kind === 'text' ? found.mtimeMs : null;
-    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) return write(stamp, mayAsk, true);
+    if (await agrees(t('files.conflictOverwrite'), t('files.overwrite'))) {
+      keepsOld = true;
+      return write(stamp, mayAsk);
+    }
     if (!(await agrees(t('files.conflictReload'), t('files.reload')))) return 'kept';
     const file = await read();
     if (!file.ok) return file;
@@ -154,14 +162,16 @@ export function createTextBuffer(
     // Saved under the old stamp: a file that has changed since is not written over unasked.
     remember({ ...opened, content: before ?? opened.content, mtimeMs });
     isOnDiskText = before !== undefined || mtimeMs === opened.mtimeMs;
+    isBehind = diskText !== asTyped(opened.content);
     field.value = text;
+    keepsOld = unsaved.keepsOld;
   }
-  /** Another window on the same file may keep a text of its own there. */
-  let isKept = unsaved !== undefined;
+  /** Where its text is kept, as long as it is. */
+  let slot = unsaved?.slot;
 
   function forget(): void {
-    if (isKept) keepUnsaved(place.path);
-    isKept = false;
+    if (slot !== undefined) forgetUnsaved(place.path, slot);
+    slot = undefined;
   }
 
   return {
@@ -171,10 +181,9 @@ export function createTextBuffer(
     isAsking: () => isAsking,
     /** Writes down what is typed, or that nothing waits any more. */
     keep(): void {
-      if (isDirty())
-        keepUnsaved(place.path, { text: field.value, mtimeMs: disk.mtimeMs, before: disk.content });
+      const unsaved = { text: field.value, mtimeMs: disk.mtimeMs, before: disk.content, keepsOld };
+      if (isDirty()) slot = keepUnsaved(place.path, unsaved, slot);
       else forget();
-      isKept = isDirty();
     },
     forget,
     /** The text that says why it can't be edited: saving would cut the file, or spoil its letters. */

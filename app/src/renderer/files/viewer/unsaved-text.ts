@@ -10,9 +10,14 @@ interface UnsavedText {
   readonly mtimeMs: number;
   /** What the file held in that state. Earlier versions didn't keep it. */
   readonly before?: string | undefined;
+  /** The person has chosen it over what another program wrote there, of which a copy is kept when this is saved. */
+  readonly keepsOld: boolean;
 }
 
-/** Left by earlier lives of the page, by path. A second window on a file of this life begins with the disk's text. */
+/**
+ * Left by earlier lives of the page, by path. Of two windows on one file, the second keeps its text under the path and a
+ * line break, its `slot`. A second window on a file of this life begins with the disk's text.
+ */
 let left: Map<string, unknown> | undefined;
 
 /** The files that stand open in a window. */
@@ -29,19 +34,30 @@ export function moveFiles(placeOf: (path: string) => string): void {
 }
 
 /** Once: from then on the window that shows it keeps it. */
-export function takeUnsaved(path: string): UnsavedText | undefined {
+export function takeUnsaved(path: string): (UnsavedText & { readonly slot: string }) | undefined {
   left ??= new Map(Object.entries(readStoredRecord(KEY)));
-  const kept = left.get(path);
-  left.delete(path);
+  const key = [...left.keys()].find((each) => each.replace(/\n+$/, '') === path) ?? path;
+  const kept = left.get(key);
+  left.delete(key);
   if (!isRecord(kept) || typeof kept.mtimeMs !== 'number') return undefined;
-  const before = typeof kept.before === 'string' ? kept.before : undefined;
-  return { text: textOf(kept.text), mtimeMs: kept.mtimeMs, before };
+  const { text, mtimeMs, before, keepsOld } = kept;
+  return {
+    ...{ text: textOf(text), mtimeMs, keepsOld: keepsOld === true, slot: key.slice(path.length) },
+    before: typeof before === 'string' ? before : undefined,
+  };
 }
 
-/** Nothing forgets the file's text. */
-export function keepUnsaved(path: string, unsaved?: UnsavedText): void {
-  const { [path]: former, ...others } = readStoredRecord(KEY);
-  if (!unsaved && !former) return;
-  const kept = unsaved ? { ...others, [path]: unsaved } : others;
+/** Without a slot it finds a free one. */
+export function keepUnsaved(path: string, unsaved: UnsavedText, slot?: string): string {
+  const kept = readStoredRecord(KEY);
+  let free = '';
+  while (path + free in kept) free += '\n';
+  const own = slot ?? free;
+  writeStored(KEY, JSON.stringify({ ...kept, [path + own]: unsaved }));
+  return own;
+}
+
+export function forgetUnsaved(path: string, slot: string): void {
+  const { [path + slot]: _, ...kept } = readStoredRecord(KEY);
   writeStored(KEY, Object.keys(kept).length > 0 ? JSON.stringify(kept) : null);
 }
