@@ -286,6 +286,8 @@ test.runIf(sshdMayRun())(
     writeFileSync(join(studio, 'calls.html'), 'Anna, 555');
     const pages = ['calls.html', 'shop, old.html'];
     expect(await send('calls.html')).toMatchObject({ pages, start: 'calls.html' });
+    rmSync(join(studio, 'shop, old.html'));
+    expect(await send('calls.html')).toMatchObject({ pages: ['calls.html'], start: 'calls.html' });
   },
 );
 

@@ -46,8 +46,10 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   const copied = own ? undefined : startOf(site, page, studio, place);
   const first = own ?? copied ?? site.find(({ abs }) => abs === page);
   const hasOnePage = site.filter(({ rel }) => isPage(rel)).length === 1;
-  // The page in view may be a list of customers, which an agent has made to be printed.
-  const isMeant = own ? !pagesBeside(page, site).includes(own) : hasOnePage;
+  const began = studios.has(START_PAGE) ? startPageAt(place) || START_PAGE : '';
+  // The page in view may be a list of customers, which an agent has made to be printed. Also an only page is asked about when it
+  // would take the place of the one with which the site begins.
+  const isMeant = own ? !pagesBeside(page, site).includes(own) : hasOnePage && !(copied && began);
   const beside = [
     ...(first && !isMeant ? [first] : []),
     ...pagesBeside(first?.abs ?? page, site),
@@ -58,7 +60,6 @@ export function planSite(studio: string, page: string, site: readonly SiteFile[]
   const files = all.filter(({ abs, rel }) => !NOT_SENT.test(rel) && !/[\r\n]/.test(abs));
   const names = files.map(({ rel }) => rel);
 
-  const began = studios.has(START_PAGE) ? startPageAt(place) || START_PAGE : '';
   const hasStart = files.some(isStart);
   const begins = hasStart ? (copied?.rel ?? START_PAGE) : began;
 
