@@ -135,6 +135,25 @@ test.each([
   );
 });
 
+test.each([
+  ['died', false],
+  ['failed', true],
+] as const)(
+  'without a noted change in an answer that has %s, “no file was changed” is told: %j',
+  async (cut, isTold) => {
+    const { startTurn, message, person } = openChat('ask');
+    message(ORDER);
+    message('I look.', { role: 'bot', cut, appTurnId: 't1' });
+    const turn = startTurn('Go on');
+    person.reactions.push(YES, NO);
+    await turn.propose();
+    await turn.call('task_accept', { resultText: 'The title is there' });
+    const told = person.cards.at(-1)?.reviewText;
+    expect(told).toContain('The title is there');
+    expect(told?.includes('No file was changed in this answer')).toBe(isTold);
+  },
+);
+
 test.each(['died', undefined] as const)(
   'a question below an order needs no quoted words if its answer has %s',
   async (cut) => {

@@ -45,8 +45,8 @@ export function servedMessage(
   const cutOff = cutAnswersTo(messageRef, messages);
   return {
     userSource: served ?? userSource,
-    // The window alone knows the steps of a model by key.
-    hasActed: turn.hasActed === true || cutOff.some(({ appTurnId }) => !appTurnId),
+    // The window alone knows the steps of a model by key, and a crash may come between a change and the note of it.
+    hasActed: turn.hasActed === true || cutOff.some(({ appTurnId, cut }) => !appTurnId || cut === 'died'),
     doneBefore: [...new Set(cutOff.flatMap(({ done = [] }) => done))],
     goesOn: cutOff.length > 0 && (!served || upToOwn.slice(-1).every(onlyGoesOn)),
   };
