@@ -76,9 +76,19 @@ function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: 
   return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
 }
 
+/** Whoever edits a file gives nobody the right to run or read it. */
+const RIGHTS = /^ch(?:mod|own|grp)$/;
+
 /** Such a call names its files, or the shell's names for them: `make deploy` does other work. */
 const isOnFiles = ({ program, rest }: ProgramCall) =>
-  program === 'mkdir' || INTERPRETER.test(program) || rest.some((word) => /[$./]/.test(word));
+  !RIGHTS.test(program) &&
+  (program === 'mkdir' || INTERPRETER.test(program) || rest.some((word) => /[$./]/.test(word)));
+
+/** `sort a.txt > "b.txt"` writes `b.txt`. What is printed beside the answer, as by `2> errors.txt`, is no work. */
+export const writtenBy = (line: string): string[] =>
+  [...line.matchAll(/(?<![\d&=>-])>>?\|?\s*(?:(["'])(.*?)\1|([^\s"'`;&|<>()]+))/g)].map(
+    ([, , quoted, bare]) => quoted ?? bare ?? '',
+  );
 
 /** They only stand around the work, as `source .venv/bin/activate` does. */
 const AROUND = /^(?:cd|set|for|mktemp|trap|export|source|\.)$/;

@@ -16,6 +16,7 @@ import {
   type Work,
   withNamed,
   worksOf,
+  writtenBy,
 } from './command-works.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
@@ -294,7 +295,11 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   if (!hasWorked && left.length > 0) {
     const isMissing = (name: string) => command.folder !== '' && !isThere(resolve(command.folder, name));
     const makes = filesNamed(script).filter(isMissing);
-    open.push({ toolId, command, isHeld, isPlain, left, script, makes });
+    // `sort a > b && mv b a`: that `b` isn't there says nothing, as this line was to make it.
+    const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
+    const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
+    const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
+    open.push({ toolId, command, isHeld, isPlain, left: waiting, script, makes });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);

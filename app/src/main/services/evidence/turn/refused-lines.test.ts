@@ -43,13 +43,17 @@ test.each([
   'eval "sort sign.txt > letters/Ann.txt"; sed -i s/sign.txt/note.txt letters/Ann.txt',
   'source .env; cat sign.txt >> letters/Ann.txt; cat letters/Ann.txt',
   'cat sign.txt letters/Ben.txt; sed -i "s/2026/$(make year)/" letters/Ann.txt',
+  'cp sign.txt letters/Ann.txt && sed -i "s/Ida/$(make name)/" letters/Ann.txt',
+  'sed "s/2026/$(make year)/" letters/Ann.txt > new.txt && mv new.txt letters/Ann.txt',
+  'sed -i "s/2026/$(make year)/" letters/Ann.txt 2>> errors.txt',
 ])('an edit of the letter is what its agent has decided on: `%s`', (line) => {
   const folder = tempFolder();
   writeTree(folder, { 'letters/Ann.txt': '2026', 'letters/Ben.txt': '', 'sign.txt': 'Ida' });
   const turn = createTurnSteps();
   const end = (id: string, name: string, input: object, word: StepWord) =>
     madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: folder, word }, '{}').madeGood;
-  end('a', 'varnolt_command', { executable: 'bash', argv: ['-c', line], cwd: folder }, 'HELD_BY_DOOR');
+  const args = { executable: 'bash', argv: ['-c', line], cwd: folder };
+  expect(end('a', 'varnolt_command', args, 'HELD_BY_DOOR')).toBeUndefined();
   turn.refusedEdits.noteAnswer('2');
   expect(end('b', 'Read', {}, 'SUCCEEDED')).toBeUndefined();
   writeFileSync(join(folder, 'letters/Ann.txt'), '2027, yours');
@@ -64,6 +68,8 @@ test.each([
   ['sed -i "s/1/$(make year)/" page.html; make deploy', 'varnolt_command', 'make deploy'],
   ['source bin/activate; python3 page.py page.html', 'varnolt_command', 'bin/python page.py page.html'],
   ['scp page.html me@host:/www', 'varnolt_command', 'scp page.html me@host:/www'],
+  ['sed "s/1/$(make year)/" page.html > next.html', 'varnolt_command', 'cat page.html > next.html'],
+  ['sed -i "s/1/$(make year)/" page.html; chmod +x page.html', 'varnolt_command', 'chmod +x page.html'],
 ])('an edit of its file does not do the work of `%s`', (line, name, next) => {
   const folder = tempFolder();
   const page = join(folder, 'page.html');

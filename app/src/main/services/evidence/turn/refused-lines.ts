@@ -5,7 +5,7 @@ import { programCallsOf } from '../../../../control-core/commands/program-walk.t
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { isFolder, namesIn, stampOf } from '../../../core/look-up.ts';
 import { isWithin } from '../../../core/safe/index.ts';
-import { type Command, worksOf } from './command-works.ts';
+import { type Command, worksOf, writtenBy } from './command-works.ts';
 
 interface NamedFile {
   readonly path: string;
@@ -13,6 +13,8 @@ interface NamedFile {
   readonly stamp: string;
   /** The line may only read it, or means some of many. */
   readonly mayStay: boolean;
+  /** The line was to write it, and not only on the way to another one. */
+  readonly isResult: boolean;
 }
 
 interface RefusedLine {
@@ -33,7 +35,9 @@ const FILES_MAX = 64;
 /** `cat sign.txt >> letter.txt`: its agent may have read that long before. */
 function onlyRead(line: string): string[] {
   const calls = (programCallsOf(line) ?? []).map(({ program, rest }) => [program, ...rest]);
-  const changed = calls.filter((words) => !subCommandReads(words)).flat();
+  const changed = calls
+    .filter((words) => !subCommandReads(words))
+    .flatMap((words) => (words[0] === 'cp' ? words.slice(-1) : words));
   return calls.flat().filter((word) => !changed.includes(word));
 }
 
@@ -51,7 +55,10 @@ function stampOfAll(path: string): string {
 /** `page="site/My page.html"`, also behind a `cd`, and all letters of `grep -rl 2026 letters | xargs …`. */
 function filesNamed(command: Command): NamedFile[] {
   const { line, folder } = command;
-  const places = new Set([folder, ...worksOf(command).flatMap((work) => work.folder || [])]);
+  const works = worksOf(command);
+  const places = new Set([folder, ...works.flatMap((work) => work.folder || [])]);
+  const taken = works.flatMap(({ takes }) => takes);
+  const written = writtenBy(line);
   const names = [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
   // `eval "sort a.txt > b.txt"`
   const inner = names.flatMap((name) => (name.includes(' ') ? name.split(/[\s"'`;&|<>()=]+/) : []));
@@ -64,6 +71,7 @@ function filesNamed(command: Command): NamedFile[] {
       path,
       stamp: stampOfAll(path),
       mayStay: ANY.test(name) || read.includes(name) || isFolder(path),
+      isResult: written.includes(name) && !taken.includes(path),
     }));
 }
 
@@ -71,7 +79,9 @@ const isChanged = ({ path, stamp }: NamedFile) => stampOfAll(path) !== stamp;
 
 function isDecided({ files, used }: RefusedLine): boolean {
   const isDone = (file: NamedFile) =>
-    file.mayStay || !file.stamp || isChanged(file) || used.includes(basename(file.path));
+    isChanged(file) ||
+    used.includes(basename(file.path)) ||
+    (!file.isResult && (file.mayStay || !file.stamp));
   return files.some(isChanged) && files.every(isDone);
 }
 
