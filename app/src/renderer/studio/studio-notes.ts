@@ -5,7 +5,7 @@ import { readStored, readStoredRecord, writeStored } from '../base/stored.ts';
 /** Each names its studios or documents by their paths. */
 const STORED = [
   ...['vnt.videoPrefs', 'vnt.unfinishedFilms', 'vnt.photoDrafts'],
-  ...['vnt.studioItems', 'vnt.devPick', 'studio:removed'],
+  ...['vnt.studioItems', 'vnt.devPick', 'studio:removed', 'studio:replaced'],
 ];
 
 /** The notes that end with the page. */

@@ -8,8 +8,8 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
 import { TYPING_MAX_MS } from '../base/typing-rest.ts';
 import { keepIfMostGoes } from './kept-step.ts';
-import { liesIn } from './studio-folder.ts';
-import { openStudios, type StudioFile, type StudioState, studioRemember, unwritten } from './studio-state.ts';
+import { forgetReplaced, keepReplaced } from './replaced-texts.ts';
+import { openStudios, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
 import { studioSheets } from './studio-table.ts';
 import { adviseUndo, isTypingIn, studioReload, studioRender, undoAdvice } from './studio-window.ts';
 import { keepWaiting, noticeWaiting, waitingTexts } from './waiting-texts.ts';
@@ -69,7 +69,7 @@ export function saveTyping(
     else {
       // Nothing is on its way to the disk, and the window goes on following that.
       if (!f.timer) f.flush = undefined;
-      studioRemember(studio, f.path, typed);
+      keepReplaced(f.path, typed);
       adviseUndo(studio);
       studioRender(studio);
     }
@@ -96,7 +96,7 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
     const isTyping = f.timer > 0 || f.isTyping?.();
     if (!isTyping && writes.get(f) === done) f.flush = undefined;
     if (answer?.ok) {
-      unwritten.delete(f.path);
+      forgetReplaced(f.path, f.saved);
       if (!openStudios().some(({ file }) => file !== f && hasUnsaved(file, f.path))) keepWaiting(f.path);
       if (redraw) studioRender(studio);
       // At a pause: in a text it ends what Ctrl+Z can bring back.
@@ -113,10 +113,7 @@ function put(studio: StudioState, f: StudioFile, redraw: boolean): Promise<void>
     keepWaiting(f.path);
     adviseUndo(studio);
     // The disk wins; undo brings the person's text back.
-    studioRemember(studio, f.path, f.text);
-    // The newest stands last.
-    unwritten.delete(f.path);
-    unwritten.set(f.path, f.text);
+    keepReplaced(f.path, f.text);
     keepListed(studio, f);
     // The window stays on the document, or goes back to it: undo works on the one that is shown.
     studio.at = f.path;
@@ -167,11 +164,7 @@ async function writeWaiting(): Promise<void> {
       const answer = await send({ path, ...waiting }).catch(() => undefined);
       const isOld = answer?.ok === false && answer.conflict;
       if (answer?.ok || isOld) keepWaiting(path);
-      if (!isOld) continue;
-      // Undo brings them back, also in a studio that is open on another document.
-      const open = studios.find(({ folder }) => liesIn(path, folder));
-      if (open) studioRemember(open, path, waiting.text);
-      else unwritten.set(path, waiting.text);
+      if (isOld) keepReplaced(path, waiting.text);
     }
   }
 }

@@ -73,9 +73,6 @@ export const allSteps: Pick<StudioState, 'history' | 'redo'> = {
   redo: mapByPath(),
 };
 
-/** Texts that could not be written, by document path. They outlive their studio, so that undo brings them back in the next. */
-export const unwritten = mapByPath<string>();
-
 export const studioLive = (studio: StudioState): boolean =>
   studio.stage.isConnected && studio.stage._owner === studio;
 

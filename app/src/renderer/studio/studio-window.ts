@@ -3,7 +3,7 @@ import '../look/studio-kit.css';
 import './studio.css';
 import type { FsChange } from '../../shared/channels/files.ts';
 import type { StudioDoc } from '../../shared/channels/studio.ts';
-import { studioDocTitle } from '../../shared/studio-docs.ts';
+import { kindOf, studioDocTitle } from '../../shared/studio-docs.ts';
 import { ask } from '../base/ask.ts';
 import { isCommentField } from '../base/comment-field.ts';
 import { t } from '../base/i18n.ts';
@@ -18,6 +18,7 @@ import { isSendBusy } from '../send/busy.ts';
 import { noteStudioChats } from '../state/studio-chats.ts';
 import { keptStep } from './kept-step.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
+import { forgetReplaced, keepReplaced, replacedTexts } from './replaced-texts.ts';
 import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
   allSteps,
@@ -27,7 +28,6 @@ import {
   studioLive,
   studioOf,
   studioRemember,
-  unwritten,
 } from './studio-state.ts';
 import { loadStudioSheet, type StudioSheet, studioMedia, studioSheets } from './studio-table.ts';
 import { markWaiting } from './waiting-mark.ts';
@@ -84,7 +84,8 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const { signal } = life;
   // Windows on one studio undo each other's steps, in the order in which they were made.
   const { history, redo } = allSteps;
-  for (const [path, text] of unwritten)
+  const replaced = replacedTexts().filter(({ path }) => liesIn(path, folder));
+  for (const { path, text } of replaced)
     if (!history.get(path)?.includes(text)) studioRemember(allSteps, path, text);
   const studio: StudioState = {
     ...{
@@ -96,9 +97,17 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
       history,
       redo,
     },
-    ...{ view: 'docs', docs: [], lost: new Map(), file: null, seen: null, shown: 0, stale: false },
+    ...{
+      view: 'docs',
+      docs: [],
+      lost: lostIn(folder, replaced),
+      file: null,
+      seen: null,
+      shown: 0,
+      stale: false,
+    },
     // Undo works on the document that is shown.
-    at: [...unwritten.keys()].findLast((path) => liesIn(path, folder)) ?? null,
+    at: replaced.at(-1)?.path ?? null,
     ...{ edit: false, wide: false, phone: false, pick: false },
   };
   stage._owner = studio;
@@ -135,6 +144,15 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   });
   return studio;
 }
+
+/** The documents of these texts, as if all had left the disk: the first listing takes out those that are there. */
+const lostIn = (folder: string, texts: readonly { path: string }[]): Map<string, StudioDoc> =>
+  new Map(
+    texts.map(({ path }) => {
+      const name = path.slice(folder.length + 1);
+      return [path, { path, name, kind: kindOf(name) ?? 'doc', born: 0, mtimeMs: 0, size: 0 }];
+    }),
+  );
 
 function leaveSheet(studio: StudioState): void {
   drawn.get(studio)?.sheet.leave?.(studio);
@@ -219,7 +237,7 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   if (waiting) keepWaiting(path);
   if (waiting && waiting.text !== content) {
     // Another program has changed it meanwhile, so only undo brings the words back.
-    studioRemember(studio, path, waiting.text);
+    keepReplaced(path, waiting.text);
     adviseUndo(studio);
   }
   return file;
@@ -227,9 +245,13 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
 
 export let undoAdvice: HTMLElement | undefined;
 
-/** Another program's text stands in place of the person's. They may look up from the keyboard late, so the words stay. */
-export function adviseUndo({ sheet }: StudioState): void {
+/**
+ * Another program's text stands in place of the person's. They may look up from the keyboard late, so the words stay.
+ * `again`: the path of a document that the person comes back to. They are told each time, until they undo it or close this.
+ */
+export function adviseUndo({ sheet }: StudioState, again?: string): void {
   undoAdvice = flashDismiss(t('studio.changedOutside'), undefined, t('common.close'), sheet);
+  if (again) undoAdvice.lastElementChild?.addEventListener('click', () => forgetReplaced(again));
 }
 
 /** What the window showed before another program changed the document stays one step back. Another window has seen to its own. */
@@ -260,6 +282,7 @@ function takeFile(studio: StudioState, file: StudioFile | null): void {
       leaveFile(studio);
       const steps = studio.history.get(file?.path ?? '');
       if (steps?.at(-1) === file?.text) steps?.pop();
+      if (replacedTexts().some(({ path }) => path === file?.path)) adviseUndo(studio, file?.path);
     }
     studio.file = file;
   }

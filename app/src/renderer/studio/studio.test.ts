@@ -580,6 +580,40 @@ test.each([
   await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
+test.each([
+  ['has rewritten', 'theirs', ['mine', 'mine again']],
+  ['has deleted', undefined, ['mine']],
+])(
+  'words in a document that another program %s are there to be undone also after a restart',
+  async (_what, theirs, typed) => {
+    const { studio, file, write, remove, read, col } = await openPlan('old');
+    write('second.md', 'another');
+    for (const mine of typed) {
+      if (theirs) write('plan.md', `${theirs}, before ${mine}`);
+      else remove('plan.md');
+      await studioSave(studio, studio.file ?? file, mine, true);
+      await expect.poll(() => studio.file?.text).toBe(read('plan.md') ?? '');
+    }
+    const restart = async () => {
+      planStages().forEach(closePlanWindow);
+      for (const toast of document.querySelectorAll('.toast')) toast.remove();
+      for (const steps of Object.values(allSteps)) steps.clear();
+      return (await openStudio(col)) as StudioState;
+    };
+    // What is saved after them takes nothing from them.
+    if (theirs) await studioSave(studio, studio.file as StudioFile, 'theirs and more', true);
+    await restart();
+    const next = await restart();
+    expect([next.file?.path, textsOf('.toast')]).toEqual([file.path, [`${t('studio.changedOutside')}✕`]]);
+    for (const mine of typed.toReversed()) {
+      studioUndo(next);
+      await expect.poll(() => read('plan.md')).toBe(mine);
+    }
+    await restart();
+    expect(textsOf('.toast')).toEqual([]);
+  },
+);
+
 test('words that a full disk does not take stay in their document, and are written once there is room', async () => {
   const { studio, file, read, write, col } = await openPlan('old');
   const { writeFile } = window.sundrel;
