@@ -6,7 +6,6 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
-import { TYPING_MAX_MS } from '../base/typing-rest.ts';
 import { keepIfMostGoes } from './kept-step.ts';
 import { forgetReplaced, keepReplaced } from './replaced-texts.ts';
 import { openStudios, type StudioFile, type StudioState, studioRemember } from './studio-state.ts';
@@ -15,6 +14,8 @@ import { adviseUndo, isTypingIn, studioReload, studioRender, undoAdvice } from '
 import { keepWaiting, noticeWaiting, waitingTexts } from './waiting-texts.ts';
 
 const STUDIO_SAVE_MS = 500;
+/** Whoever types without a pause loses no more than this in a crash. */
+const TYPING_MAX_MS = 1000;
 const AGAIN_MS = 5000;
 
 /** The last write of each document. The next waits for it, since it must name the time that this one leaves. */
@@ -40,7 +41,12 @@ export function studioSave(
   window.clearTimeout(f.timer);
   f.flush = async () => (f.timer ? write(studio, f, false) : writes.get(f));
   if (now) return write(studio, f, true);
-  f.timer = window.setTimeout(() => void write(studio, f, false), STUDIO_SAVE_MS);
+  f.timer = window.setTimeout(() => {
+    if (!f.isTyping?.()) return void write(studio, f, false);
+    // The burst goes on: a page hands over its next letters in a moment.
+    f.since = Date.now();
+    void put(studio, f, false);
+  }, STUDIO_SAVE_MS);
   if (Date.now() - f.since < TYPING_MAX_MS) return Promise.resolve();
   f.since = Date.now();
   return put(studio, f, false);
@@ -67,8 +73,9 @@ export function saveTyping(
     whole = isWhole || text === typed ? text : undefined;
     if (text !== undefined) void studioSave(studio, f, text);
     else {
-      // Nothing is on its way to the disk, and the window goes on following that.
-      if (!f.timer) f.flush = undefined;
+      // With nothing on its way to the disk, the window goes on following that.
+      if (f.timer) void write(studio, f, false);
+      else f.flush = undefined;
       keepReplaced(f.path, typed);
       adviseUndo(studio);
       studioRender(studio);

@@ -509,12 +509,29 @@ test('whoever types for long without a pause has nearly all of it on the disk, a
   const { studio, file, read } = await openPlan('');
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  for (let letters = 1; letters <= 100; letters++) {
+  for (let letters = 1; letters <= 88; letters++) {
     void studioSave(studio, file, 'a'.repeat(letters));
     await vi.advanceTimersByTimeAsync(100);
   }
   expect([read('plan.md')?.length, studio.history.get(file.path)]).toEqual([expect.any(Number), ['']]);
-  expect(read('plan.md')?.length).toBeGreaterThan(60);
+  expect(read('plan.md')?.length).toBeGreaterThan(75);
+});
+
+test('what a page hands over while somebody types on in it is on the disk before the next letters, and is one step', async () => {
+  const { studio, file, read } = await openPlan('');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isTyping = true;
+  file.isTyping = () => isTyping;
+  for (let letters = 6; letters <= 60; letters += 6) {
+    void studioSave(studio, file, 'a'.repeat(letters));
+    await vi.advanceTimersByTimeAsync(600);
+    expect(read('plan.md')?.length).toBe(letters);
+  }
+  isTyping = false;
+  void studioSave(studio, file, 'a'.repeat(61));
+  await vi.advanceTimersByTimeAsync(600);
+  expect([read('plan.md')?.length, file.timer, studio.history.get(file.path)]).toEqual([61, 0, ['']]);
 });
 
 test("what was typed for long while an agent changed another line goes with one undo, and the agent's line with the next", async () => {
