@@ -16,13 +16,18 @@ test.each([
   ['cp a.txt /tmp/b.txt 2>/dev/null', false],
   ['echo registry=x > ~/.npmrc', false],
   ['cat ~/Documents/letter.txt', false],
+  ['npm test 2>&1 | tee test.log', false],
+  ['cp a.txt b.txt', false],
 ])('`%s` would write to the person’s files outside the projects: %s', (line, leaves) => {
   const home = tempFolder();
   const root = join(home, 'cart');
   mkdirSync(root);
   vi.stubEnv('HOME', home);
+  // As when the workspace is started from the desktop's menu.
+  const started = vi.spyOn(process, 'cwd').mockReturnValue(home);
   configurePlaces({ getEnabledRoots: () => [root] });
   expect(leavesProjects(line)).toBe(leaves);
   configurePlaces({ getEnabledRoots: () => [] });
+  started.mockRestore();
   vi.unstubAllEnvs();
 });

@@ -1,5 +1,6 @@
 // What a line would leave among the person's own files, outside the open projects. No road of an agent leads there.
 import { homedir } from 'node:os';
+import { isAbsolute } from 'node:path';
 import { programName, scanLooseSegments } from '../../../control-core/commands/step-effect-report.ts';
 import { isWithin, isWithinAny, resolveSafe } from '../../core/safe/index.ts';
 import { realRoots } from '../files/places.ts';
@@ -9,9 +10,14 @@ const DISKS = ['/media', '/mnt', '/run/media', '/Volumes'];
 const HOME = /^(?:~|\$HOME|\$\{HOME\})(?=\/|$)/;
 const WRITES_LAST = ['cp', 'mv', 'tee'];
 
-/** Hidden folders belong to programs. */
+/**
+ * Hidden folders belong to programs. A relative name is the agent's own, in its folder: from the folder in which this
+ * program was started, mostly the person's home, it would seem to lie there.
+ */
 export const isPersonsPlace = (path: string): boolean =>
-  !path.includes('/.') && [homedir(), ...DISKS].some((place) => path !== place && isWithin(path, place));
+  isAbsolute(path) &&
+  !path.includes('/.') &&
+  [homedir(), ...DISKS].some((place) => path !== place && isWithin(path, place));
 
 /** Whether the line copies, moves or prints something to such a place. */
 export function leavesProjects(line: string): boolean {
