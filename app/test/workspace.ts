@@ -76,7 +76,9 @@ export async function startWorkspace({
   switches = [],
   firstRun = false,
 }: WorkspaceOptions): Promise<Workspace> {
-  const child = spawn(process.execPath, [join(dist, 'main.mjs')], {
+  const child = spawn(process.execPath, [resolve(dist, 'main.mjs')], {
+    // As from the desktop's menu.
+    cwd: home,
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...envOf({ home, data }),
@@ -118,10 +120,17 @@ export async function startWorkspace({
     output: () => lines.join('\n'),
     async dialog() {
       const asking = (candidate: Page) => candidate.url().includes('/.empty/');
-      const open = page.context().pages().find(asking);
-      const box = open ?? (await page.context().waitForEvent('page'));
-      await box.getByRole('alertdialog').waitFor();
-      return box;
+      for (;;) {
+        const open = page.context().pages().find(asking);
+        const box = open ?? (await page.context().waitForEvent('page'));
+        try {
+          await box.getByRole('alertdialog').waitFor();
+          return box;
+        } catch (error) {
+          // The question before this one may only just be closing.
+          if (!box.isClosed()) throw error;
+        }
+      }
     },
     async reload() {
       await page.evaluate(() => {
