@@ -1,6 +1,7 @@
 // Lines as agents type them all day give in the workspace what they give in a plain shell: output, exit code, files.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { cpSync, readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -72,6 +73,8 @@ const textsIn = (root: string) =>
 beforeAll(() => {
   useRealWorker();
   vi.stubEnv('TMPDIR', tempFolder());
+  // Where the desktop's menu starts the workspace.
+  vi.spyOn(process, 'cwd').mockReturnValue(homedir());
   turn = openCommands(TREE, 'auto');
   for (const args of [
     ['add', '-A'],
