@@ -24,6 +24,8 @@ interface WorkspaceOptions {
   env?: NodeJS.ProcessEnv;
   /** The build to start, for a test that damages a copy of it. */
   dist?: string;
+  /** The folder to start it in: the person's home, as from the desktop's menu. */
+  cwd?: string;
   /** For the browser, such as `--use-fake-device-for-media-stream`. */
   switches?: readonly string[];
   /** Leaves the slides, the setup and the studio's intro cards standing. They make the page inert. */
@@ -73,12 +75,12 @@ export async function startWorkspace({
   data,
   env = {},
   dist = 'dist',
+  cwd = home,
   switches = [],
   firstRun = false,
 }: WorkspaceOptions): Promise<Workspace> {
   const child = spawn(process.execPath, [resolve(dist, 'main.mjs')], {
-    // As from the desktop's menu.
-    cwd: home,
+    cwd,
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...envOf({ home, data }),

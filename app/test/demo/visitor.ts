@@ -21,6 +21,8 @@ export async function visitDemo() {
   });
   const workspace = await startWorkspace({
     ...{ home, data, dist: folder, firstRun: true },
+    // The demo is started in the repository, whose build it shows.
+    cwd: '.',
     env: { VARNOLT_DEMO: folder, LANGUAGE: 'en', VARNOLT_LIVE_SESSION_SOCKET: join(folder, 'bot.sock') },
   });
   onTestFinished(() => workspace.stop());
