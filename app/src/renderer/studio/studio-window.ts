@@ -282,7 +282,9 @@ function takeFile(studio: StudioState, file: StudioFile | null): void {
       leaveFile(studio);
       const steps = studio.history.get(file?.path ?? '');
       if (steps?.at(-1) === file?.text) steps?.pop();
-      if (replacedTexts().some(({ path }) => path === file?.path)) adviseUndo(studio, file?.path);
+      const next = steps?.at(-1);
+      if (replacedTexts().some(({ path, text }) => path === file?.path && text === next))
+        adviseUndo(studio, file?.path);
     }
     studio.file = file;
   }

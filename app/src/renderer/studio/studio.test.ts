@@ -611,14 +611,22 @@ test.each([
       await studioSave(studio, studio.file ?? file, mine, true);
       await expect.poll(() => studio.file?.text).toBe(read('plan.md') ?? '');
     }
+    const closeToasts = () => {
+      for (const toast of document.querySelectorAll('.toast')) toast.remove();
+    };
     const restart = async () => {
       planStages().forEach(closePlanWindow);
-      for (const toast of document.querySelectorAll('.toast')) toast.remove();
+      closeToasts();
       for (const steps of Object.values(allSteps)) steps.clear();
       return (await openStudio(col)) as StudioState;
     };
-    // What is saved after them takes nothing from them.
-    if (theirs) await studioSave(studio, studio.file as StudioFile, 'theirs and more', true);
+    // What is saved after them takes nothing from them, but undo would take that back first.
+    if (theirs) {
+      await studioSave(studio, studio.file as StudioFile, 'theirs and more', true);
+      closeToasts();
+      for (const path of [`${STUDIO}/second.md`, file.path]) await openStudio(col, path);
+      expect(textsOf('.toast')).toEqual([]);
+    }
     await restart();
     const next = await restart();
     expect([next.file?.path, textsOf('.toast')]).toEqual([file.path, [`${t('studio.changedOutside')}✕`]]);

@@ -155,6 +155,33 @@ test('what was typed in two windows on one file is there after a new start, in o
   await closeViewers(2, 2);
 });
 
+test('what was typed and not saved waits in its file also when an agent has given that another name', async () => {
+  await open();
+  await press('files.viewerEdit');
+  type('one\nhalf a page\n');
+  await expect.poll(() => localStorage.getItem('files:unsaved')).toContain('half a page');
+
+  vi.resetModules();
+  document.body.innerHTML = '<div id="app"></div>';
+  const page = await import('./file-viewer.ts');
+  const { readFile } = window.sundrel;
+  let isCopy = true;
+  window.sundrel.readFile = async (path) =>
+    isCopy || path.endsWith('b.txt') ? readFile(path) : { ok: false, error: 'Gone' };
+  const openOther = () => page.openFileViewer({ path: '/p/src/b.txt', name: 'b.txt', dir: false });
+  await openOther();
+  expect(last('.viewer-notes').textContent).toBe('');
+  isCopy = false;
+  await openOther();
+  expect(last<HTMLTextAreaElement>('textarea').value).toBe('one\nhalf a page\n');
+  await press('common.save');
+  await expect.poll(() => [disk.content, localStorage.getItem('files:unsaved')]).toEqual([
+    'one\r\nhalf a page\r\n',
+    null,
+  ]);
+  await closeViewers(1, 2);
+});
+
 test('the editor follows the disk as long as nothing in it is unsaved', async () => {
   const text = () => last<HTMLTextAreaElement>('textarea').value;
   await open();

@@ -18,7 +18,7 @@ import { calls } from '../../state/calls/index.ts';
 import { clampViewerPos, openFloatingWindow, place } from '../floating-window.ts';
 import { showPicture } from './picture-view.ts';
 import { showText, type TextView } from './text-view.ts';
-import { openFiles } from './unsaved-text.ts';
+import { followMoved, openFiles } from './unsaved-text.ts';
 
 const TEXT_WIDTH = 680;
 const STAIR_STEP = 26;
@@ -153,6 +153,7 @@ export async function openFileViewer(
 
   const view = await ask(() => sundrel().readFile(path));
   const showDesign = isDesign ? await calls.loadDesignPage() : undefined;
+  if (view.ok && view.kind === 'text') await followMoved(path, view.content);
   if (!win.isConnected) return;
   if (!view.ok) return tell(view.error);
   if (view.kind === 'binary') {

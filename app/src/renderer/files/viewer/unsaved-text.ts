@@ -1,6 +1,9 @@
 // What was typed into a file and not saved outlives its page: it stands there when the file is opened again.
 import { isRecord, textOf } from '../../../shared/values.ts';
+import { ask } from '../../base/ask.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
+import { sundrel } from '../../base/sundrel.ts';
+import { projectWith } from '../../state/projects.ts';
 
 const KEY = 'files:unsaved';
 
@@ -20,6 +23,12 @@ interface UnsavedText {
  */
 let left: Map<string, unknown> | undefined;
 
+const leftTexts = () => {
+  left ??= new Map(Object.entries(readStoredRecord(KEY)));
+  return left;
+};
+const pathIn = (key: string) => key.replace(/\n+$/, '');
+
 /** The files that stand open in a window. */
 export const openFiles = new Set<{ path: string }>();
 
@@ -27,18 +36,32 @@ export const openFiles = new Set<{ path: string }>();
 export function moveFiles(placeOf: (path: string) => string): void {
   for (const file of openFiles) file.path = placeOf(file.path);
   const move = (texts: Iterable<[string, unknown]>) =>
-    [...texts].map(([path, text]): [string, unknown] => [placeOf(path), text]);
+    [...texts].map(([key, text]): [string, unknown] => {
+      const path = pathIn(key);
+      return [placeOf(path) + key.slice(path.length), text];
+    });
   left &&= new Map(move(left));
   const kept = move(Object.entries(readStoredRecord(KEY)));
   if (kept.length > 0) writeStored(KEY, JSON.stringify(Object.fromEntries(kept)));
 }
 
+/** An agent may have given the file another name or folder while a text waited here. What it held tells it from others. */
+export async function followMoved(path: string, content: string): Promise<void> {
+  for (const [key, kept] of leftTexts()) {
+    const before = pathIn(key);
+    const isLike = isRecord(kept) && kept.before === content && content.trim() !== '';
+    if (!isLike || before === path || projectWith(before) !== projectWith(path)) continue;
+    const isThere = (await ask(() => sundrel().readFile(before))).ok;
+    if (!isThere) moveFiles((each) => (each === before ? path : each));
+  }
+}
+
 /** Once: from then on the window that shows it keeps it. */
 export function takeUnsaved(path: string): (UnsavedText & { readonly slot: string }) | undefined {
-  left ??= new Map(Object.entries(readStoredRecord(KEY)));
-  const key = [...left.keys()].find((each) => each.replace(/\n+$/, '') === path) ?? path;
-  const kept = left.get(key);
-  left.delete(key);
+  const texts = leftTexts();
+  const key = [...texts.keys()].find((each) => pathIn(each) === path) ?? path;
+  const kept = texts.get(key);
+  texts.delete(key);
   if (!isRecord(kept) || typeof kept.mtimeMs !== 'number') return undefined;
   const { text, mtimeMs, before, keepsOld } = kept;
   return {
