@@ -214,16 +214,15 @@ async function takeIn(studio: StudioState, f: StudioFile): Promise<boolean> {
   const read = sheet?.merge && (await ask(() => sundrel().readFile(f.path)));
   await pressOver(docOf(studio.sheet));
   if (!read?.ok || read.kind !== 'text' || read.truncated) return false;
-  const steps = [...(studio.history.get(f.path) ?? []), f.text];
-  const from = firstUnsaved(studio, f, steps);
-  // What had waited for room on the disk was written while the document opened: it is no other program's.
-  if (steps.includes(read.content, from)) {
+  if (read.content === f.waited) {
     Object.assign(f, { saved: read.content, mtimeMs: read.mtimeMs });
     return true;
   }
   const joined = (own: string) => sheet?.merge?.(f.saved, own, read.content);
   const text = joined(f.text);
   if (text === undefined) return false;
+  const steps = [...(studio.history.get(f.path) ?? []), f.text];
+  const from = firstUnsaved(studio, f, steps);
   studio.history.delete(f.path);
   for (const step of steps.slice(0, from + 1)) studioRemember(studio, f.path, step);
   for (const [at, step] of steps.slice(from, -1).entries()) {

@@ -19,6 +19,8 @@ export interface StudioFile {
   mtimeMs: number;
   /** The text that the disk had then. */
   saved: string;
+  /** The text had waited for room on the disk when it was opened, and may be written there without this window. */
+  readonly waited?: string | undefined;
   /** The save that waits for its pause; 0 when none does. */
   timer: number;
   /** When the first letter was typed that the disk may not have. */

@@ -225,7 +225,8 @@ function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioD
 async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Promise<StudioFile | null> {
   const waiting = waitingTexts().get(path);
   if (waiting && studio.file?.path === path) return studio.file;
-  if (studio.lost.has(path)) return { ...NO_FILE, path, name, kind, truncated: false, ...waiting };
+  const waited = waiting?.text;
+  if (studio.lost.has(path)) return { ...NO_FILE, path, name, kind, truncated: false, ...waiting, waited };
   const read = await ask(() => sundrel().readFile(path));
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
@@ -233,7 +234,7 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   const removed = studio.history.has(path) ? undefined : keptStep(path, content);
   if (removed !== undefined) studioRemember(studio, path, removed);
   const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
-  if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text };
+  if (waiting?.mtimeMs === mtimeMs) return { ...file, text: waiting.text, waited };
   if (waiting) keepWaiting(path);
   if (waiting && waiting.text !== content) {
     // Another program has changed it meanwhile, so only undo brings the words back.

@@ -210,6 +210,22 @@ test('two windows on one studio have one undo', async () => {
   expect(studio.history.get(file.path)).toEqual([]);
 });
 
+test('who types in one window right after the other keeps the words of both', async () => {
+  const { studio, file, read, chat } = await openPlan('One.\n\nTwo.\n\nThree.\n');
+  cInst('claude-2').chat = chat;
+  const beside = (await openStudio(one('.agent-col[data-instance-id="claude-2"]'))) as StudioState;
+  const other = beside.file as StudioFile;
+  const type = (window: StudioState, f: StudioFile, before: string, after: string) =>
+    studioSave(window, f, f.text.replace(before, after));
+  void type(studio, file, 'One', 'Number one');
+  void type(beside, other, 'Two', 'Number two');
+  await file.flush?.();
+  void type(studio, file, 'Three', 'Number three');
+  await other.flush?.();
+  await file.flush?.();
+  expect([read('plan.md'), textsOf('.toast')]).toEqual(['Number one.\n\nNumber two.\n\nNumber three.\n', []]);
+});
+
 test.each(['another document is open', 'the studio is closed'])(
   'words that an agent writes over while %s come back by undo',
   async (how) => {
