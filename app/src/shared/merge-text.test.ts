@@ -33,6 +33,13 @@ test.each([
   // So in any row, also where the new cell holds the same as the one beside it.
   ['Lenz;Au\nMai;\n', 'Lenz;Au\nMai-Groß;3\n', 'Lenz;Au;\nMai;;\n', 'Lenz;Au;\nMai-Groß;3;\n'],
   ['Lenz,Au\nMai,Au\n', 'Lenz,Au\nGroß,Au\n', 'Lenz,Au,x\nMai,Au,y\n', 'Lenz,Au,x\nGroß,Au,y\n'],
+  // Two paragraphs of a page that is one line.
+  [
+    '<h1>Fox</h1><p>It lives.</p><p>It eats.</p>',
+    '<h1>Fox</h1><p>It lives.</p><p>It eats soup.</p>',
+    '<h1>Fox</h1><p>It lives here.</p><p>It eats.</p>',
+    '<h1>Fox</h1><p>It lives here.</p><p>It eats soup.</p>',
+  ],
   // Both add a cell to one row.
   ['Lenz;Au\n', 'Lenz;Au;typed\n', 'Lenz;Au;new\n', undefined],
   // Both add the same line.

@@ -11,11 +11,12 @@ interface Region {
 
 /**
  * Line by line, and where both have changed the same lines cell by cell, and at last word by word. There two that stand side
- * by side may be one number: "6 500". And what stands in "6,5" and "6&nbsp;500" separates no cells.
+ * by side may be one number: "6 500". And what stands in "6,5" and "6&nbsp;500" separates no cells. A whole page may be one
+ * line, where two tags that meet part the cells.
  */
 const UNITS = [
   { end: /(?<=\n)/, room: 0 },
-  { end: /(?=[\t|\n])|(?<=\n)|(?=;)(?<!&#?\w+)|(?=,)(?<!\d)|(?=,(?!\d))/, room: 0 },
+  { end: /(?=[\t|\n])|(?<=\n)|(?=;)(?<!&#?\w+)|(?=,)(?<!\d)|(?=,(?!\d))|(?<=>)(?=<)/, room: 0 },
   { end: /(?<=\s)(?<!\d.(?=\d{3}))|(?=\n)/, room: 1 },
 ];
 
