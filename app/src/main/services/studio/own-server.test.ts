@@ -83,16 +83,19 @@ async function openLink() {
     return call('publish', ...allOf(join(project, studio, page)));
   }
   const save = async (more = {}) => (await call('save', { ...server.fields, ...more })).error;
-  return { server, project, data, opened, call, publish, save, start, stop };
+  async function connect(more = {}): Promise<void> {
+    server.authorize((await call('key')).pub);
+    expect(await save(more)).toBeUndefined();
+  }
+  return { server, project, data, opened, call, publish, save, connect, start, stop };
 }
 
 test.runIf(sshdMayRun())(
   'a site arrives whole, with a start page and without what may not leave',
   async () => {
-    const { server, project, call, publish, save, opened } = await openLink();
+    const { server, project, call, publish, opened, connect } = await openLink();
     expect(await publish('Мой [сайт]', 'a.html')).toEqual({ ok: false, error: 'none' });
-    server.authorize((await call('key')).pub);
-    expect(await save({ url: 'https://glina.example' })).toBeUndefined();
+    await connect({ url: 'https://glina.example' });
     const odd = ['-r.css', 'img/a b/ваза [1]*.png', "js/it's #1.js"];
     const answer = await publish(
       'Мой [сайт]',
@@ -155,9 +158,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   "a start page that didn't come from here is replaced only when the person agrees",
   async () => {
-    const { server, project, call, publish, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { server, project, call, publish, connect } = await openLink();
+    await connect();
     const start = join(server.home, 'site', 'index.html');
     writeFileSync(start, 'The school');
     expect(await publish('Site', 'lake.html')).toMatchObject({ error: 'taken', start: 'lake.html' });
@@ -175,9 +177,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   'a publishing that broke off after its start page goes on there without a question, and elsewhere asks',
   async () => {
-    const { server, project, call, publish, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save({ dir: '~/other' })).toBeUndefined();
+    const { server, project, call, publish, save, connect } = await openLink();
+    await connect({ dir: '~/other' });
     writeFileSync(join(server.home, 'other', 'index.html'), 'The school');
     expect(await save()).toBeUndefined();
     const inTheWay = join(server.home, 'site', 'static');
@@ -200,9 +201,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   "who replaces the page that another studio's site begins with replaces its copy, the start page, too",
   async () => {
-    const { server, project, call, publish, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { server, project, call, publish, connect } = await openLink();
+    await connect();
     const start = () => readFileSync(join(server.home, 'site', 'index.html'), 'utf8');
     const replace = async (studio: string, page: string, text: string) => {
       const path = join(project, studio, page);
@@ -228,9 +228,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   'a page that nothing leads to goes online only when the person agrees, and is not asked about again',
   async () => {
-    const { server, project, call, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { server, project, call, connect } = await openLink();
+    await connect();
     const studio = join(project, 'Site');
     mkdirSync(studio);
     const write = (name: string, text: string) => writeFileSync(join(studio, name), text);
@@ -270,9 +269,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   'the page that a site would begin with is asked about, also where it leads to all others, but not an only page',
   async () => {
-    const { server, project, call, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { project, call, connect } = await openLink();
+    await connect();
     const studio = join(project, 'Site');
     mkdirSync(studio);
     const send = (page: string) => call('publish', studio, join(studio, page), [], false);
@@ -294,11 +292,7 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun())(
   'a site begins with the same page after its server was forgotten, changed, or the page renamed',
   async () => {
-    const { server, project, call, publish, save } = await openLink();
-    const connect = async (more = {}) => {
-      server.authorize((await call('key')).pub);
-      expect(await save(more)).toBeUndefined();
-    };
+    const { server, project, call, publish, connect } = await openLink();
     const start = (dir = 'site') => readFileSync(join(server.home, dir, 'index.html'), 'utf8');
     await connect();
     expect(await publish('Inn', 'rooms.html', 'poster.html')).toMatchObject({ start: 'rooms.html' });
@@ -400,9 +394,8 @@ test.runIf(sshdMayRun())("a site doesn't go into the folder of another one unask
 });
 
 test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
-  const { server, project, call, publish, save } = await openLink();
-  server.authorize((await call('key')).pub);
-  expect(await save()).toBeUndefined();
+  const { server, project, call, publish, connect } = await openLink();
+  await connect();
   expect(await publish('Site', 'a.html')).toMatchObject({ ok: true });
   const studio = join(`${project} of 2026`, 'Site');
   renameSync(project, dirname(studio));
@@ -415,7 +408,7 @@ test.runIf(sshdMayRun())('a site whose project was renamed is published on witho
 test.runIf(sshdMayRun())(
   'each failure has its reason, and a changed host key is refused until the server is forgotten',
   async () => {
-    const { server, data, call, publish, save } = await openLink();
+    const { server, data, call, publish, save, connect } = await openLink();
     const [{ pub }, again] = await Promise.all([call('key'), call('key')]);
     expect([pub, again.pub]).toEqual([expect.stringMatching(/^ssh-ed25519 \S+ varnolt@/), pub]);
     expect([await save({ port: 'x' }), await save({ port: '1' }), await save()]).toEqual([
@@ -439,8 +432,7 @@ test.runIf(sshdMayRun())(
       { ok: true, cfg: null, pub: '', unfinished: [], online: {} },
       false,
     ]);
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    await connect();
     server.turnReadOnly();
     expect((await publish('Site', 'a.html')).error).toBe('dir');
   },
@@ -449,9 +441,8 @@ test.runIf(sshdMayRun())(
 test.runIf(sshdMayRun() && existsSync('/dev/full'))(
   'a hosting without room is named as such, and keeps the page that was online',
   async () => {
-    const { server, project, call, publish, save } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { server, project, call, publish, connect } = await openLink();
+    await connect();
     expect(await publish('Site', 'index.html')).toMatchObject({ ok: true });
     const site = join(server.home, 'site');
     const online = () => [readdirSync(site), readFileSync(join(site, 'index.html'), 'utf8')];
@@ -473,9 +464,8 @@ test.runIf(sshdMayRun() && existsSync('/dev/full'))(
 test.runIf(sshdMayRun())(
   'a publishing that the end of the workspace cut off is told until one is done',
   async () => {
-    const { server, project, call, publish, save, start, stop } = await openLink();
-    server.authorize((await call('key')).pub);
-    expect(await save()).toBeUndefined();
+    const { server, project, call, publish, start, stop, connect } = await openLink();
+    await connect();
     const cutOff = publish('Site', 'a.html');
     stop();
     expect(await cutOff).toMatchObject({ ok: false });

@@ -166,8 +166,9 @@ test('what was typed and not saved waits in its file also when an agent has give
   const page = await import('./file-viewer.ts');
   const { readFile } = window.sundrel;
   let isCopy = true;
-  window.sundrel.readFile = async (path) =>
-    isCopy || path.endsWith('b.txt') ? readFile(path) : { ok: false, error: 'Gone' };
+  Object.assign(window.sundrel, {
+    readFile: async (path: string) => (isCopy || path.endsWith('b.txt') ? readFile(path) : { ok: false }),
+  });
   const openOther = () => page.openFileViewer({ path: '/p/src/b.txt', name: 'b.txt', dir: false });
   await openOther();
   expect(last('.viewer-notes').textContent).toBe('');
@@ -175,10 +176,9 @@ test('what was typed and not saved waits in its file also when an agent has give
   await openOther();
   expect(last<HTMLTextAreaElement>('textarea').value).toBe('one\nhalf a page\n');
   await press('common.save');
-  await expect.poll(() => [disk.content, localStorage.getItem('files:unsaved')]).toEqual([
-    'one\r\nhalf a page\r\n',
-    null,
-  ]);
+  await expect
+    .poll(() => [disk.content, localStorage.getItem('files:unsaved')])
+    .toEqual(['one\r\nhalf a page\r\n', null]);
   await closeViewers(1, 2);
 });
 
