@@ -42,7 +42,7 @@ export interface ChatMessage {
   rescued?: boolean;
   /** Why an answer was cut short. */
   cut?: 'stopped' | 'failed' | 'died' | 'reloaded';
-  /** What the agent had changed before its answer was cut short. */
+  /** What the agent had changed before its answer was cut short: files by their whole paths. */
   done?: readonly string[];
   /** The steps of a cut answer that may have changed something, for a model that has no other memory of them. */
   steps?: readonly string[];

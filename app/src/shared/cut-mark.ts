@@ -1,4 +1,5 @@
 import type { ChatMessage } from './chat-records.ts';
+import { shownWork } from './done-work.ts';
 import type { Params } from './strings/entry.ts';
 import { listOf, recordOf, textOf } from './values.ts';
 
@@ -17,7 +18,7 @@ const DONE_SHOWN = 8;
 export const withCutMark = ({ text = '', cut }: ChatMessage, t: Say): string =>
   cut ? `${text}\n\n*${t(MARKS[cut])}*` : text;
 
-/** What a cut answer had changed by then; empty when there was nothing. */
+/** What a cut answer had changed by then, for its agent; empty when there was nothing. */
 export function doneBefore({ cut, done = [] }: Pick<ChatMessage, 'cut' | 'done'>, t: Say): string {
   if (!cut || done.length === 0) return '';
   const rows = done.slice(0, DONE_SHOWN).map((work) => `- ${work}`);
@@ -52,14 +53,21 @@ export function saidBefore({ cut, work }: Pick<ChatMessage, 'cut' | 'work'>): st
 }
 
 /** A cut answer's note for who is away and can't unfold its steps. */
-const cutNote = (message: ChatMessage, t: Say): string =>
-  [withCutMark({ ...message, text: '' }, t).trim(), doneBefore(message, t)].filter(Boolean).join('\n\n');
+function cutNote(message: ChatMessage, t: Say, home?: string): string {
+  const done = shownWork(message.done ?? [], home);
+  return [withCutMark({ ...message, text: '' }, t).trim(), doneBefore({ ...message, done }, t)]
+    .filter(Boolean)
+    .join('\n\n');
+}
 
-/** What stands under an answer for who is away: the workspace's own words on it, as at the desk, and why it was cut. */
-export function noteUnder(message: ChatMessage, t: Say): string {
+/**
+ * What stands under an answer for who is away: the workspace's own words on it, as at the desk, and why it was cut. `home` is
+ * the chat's project.
+ */
+export function noteUnder(message: ChatMessage, t: Say, home?: string): string {
   const asides = listOf(recordOf(message.work).items)
     .map(recordOf)
     .filter(({ k }) => k === 'aside')
     .map(({ text }) => `*${textOf(text)}*`);
-  return [...asides, cutNote(message, t)].filter(Boolean).join('\n\n');
+  return [...asides, cutNote(message, t, home)].filter(Boolean).join('\n\n');
 }

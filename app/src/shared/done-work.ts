@@ -1,5 +1,5 @@
 import type { Params } from './strings/entry.ts';
-import { tellingName } from './telling-name.ts';
+import { nameAmong, tellingName } from './telling-name.ts';
 
 export interface DoneStep {
   readonly act: string;
@@ -7,20 +7,47 @@ export interface DoneStep {
   readonly label: string;
   /** The file that it is about. */
   readonly name?: string | undefined;
+  /** The files that it changed, by their whole paths. */
+  readonly files?: readonly string[];
   /** How many files a command has changed. */
   readonly changed?: number;
-  /** Their paths in the project, of very many only the first. */
+  /** Their whole paths, of very many only the first. */
   readonly changedNames?: readonly string[];
 }
 
-/** A step that worked, as a report names it: by its files. Nothing for one that changed nothing. */
+/** A step that worked, as a report knows it: by the whole paths of its files. Nothing for one that changed nothing. */
 export function doneWork(
-  { act, label, name, changed: n = 0, changedNames = [] }: DoneStep,
+  { act, label, name, files = [], changed: n = 0, changedNames = [] }: DoneStep,
   t: (key: string, params?: Params) => string,
 ): readonly string[] {
-  if (n > 0)
-    return changedNames.length > 0 ? changedNames.map(tellingName) : [t('turnReport.changed', { label, n })];
+  if (n > 0) return changedNames.length > 0 ? changedNames : [t('turnReport.changed', { label, n })];
   if (!['edit', 'write', 'folder'].includes(act)) return [];
   // "Moves a.md → b.md" tells more.
-  return [name && label.endsWith(name) ? name : label];
+  if (!name || !label.endsWith(name)) return [label];
+  return files.length > 0 ? files : [name];
+}
+
+export const isWholePath = (work: string): boolean => work.startsWith('/');
+
+/** "yard-board/README.md" for whoever is at home in the folder beside it. */
+function fromBeside(path: string, home: string): string {
+  const [parts, own] = [path.split('/'), home.split('/')];
+  const first = parts.findIndex((part, at) => part !== own[at]);
+  return first > 1 ? parts.slice(first).join('/') : path;
+}
+
+/**
+ * A file as the person reads it among others: two new ones may both be called "remind.go". One that lies outside `home`, the
+ * chat's project, is named with the project that it is in.
+ */
+export function shownName(paths: readonly string[], path: string, home = ''): string {
+  if (home && !path.startsWith(`${home}/`)) return fromBeside(path, home);
+  const [short, long] = [tellingName(home ? path.slice(home.length + 1) : path), nameAmong(paths, path)];
+  return long.length > short.length ? long : short;
+}
+
+/** What a report knows of work, in the person's words. */
+export function shownWork(done: readonly string[], home?: string): string[] {
+  const paths = done.filter(isWholePath);
+  return done.map((work) => (isWholePath(work) ? shownName(paths, work, home) : work));
 }

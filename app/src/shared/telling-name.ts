@@ -2,7 +2,7 @@ import { STUDIO_DIR } from './file-types.ts';
 
 /** Names that nearly every package or page has, so that they tell nobody which file is meant. */
 const EVERYWHERE =
-  /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
+  /^(?:index|mod|__init__|package|tsconfig|page|layout|route|main|api|client|types|utils|config|lib|README|CHANGELOG|Cargo|go|pyproject)\.|^(?:src|lib|tests?|__tests__|dist|generated|Makefile|Dockerfile)$/;
 
 /** What a build makes there has the names of its sources. In `out` a script may put letters, too. */
 const BUILDS = /^(?:dist|build|target|\.next)$/;

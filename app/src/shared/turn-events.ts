@@ -53,7 +53,7 @@ type CommonEvent =
       readonly label: string;
       readonly actKind: string;
       readonly actName: string;
-      /** The files it is about, with their folders: many have the same name. */
+      /** The files it is about, by their whole paths: many have the same name, also in two open projects. */
       readonly files?: readonly string[];
       /** Where the file was that it moves. */
       readonly movedFrom?: string;
@@ -80,7 +80,7 @@ type CommonEvent =
       readonly foundFaults?: true;
       /** How many files of the project a command has changed. */
       readonly changed?: number;
-      /** Their paths in the project, where they are few. */
+      /** Their whole paths, where they are few. */
       readonly changedNames?: readonly string[];
       /** The files whose changes by a command didn't reach the project. */
       readonly unchangedNames?: readonly string[];
@@ -105,10 +105,7 @@ type CommonEvent =
       readonly own?: true;
       readonly answer?: 'words' | 'choice';
     }
-  /**
-   * Files that the turn has changed, and that stand at its end as before, mostly because the person went back. Each by its
-   * whole path and by that in the project, as a command's step names it.
-   */
+  /** Files that the turn has changed, and that stand at its end as before, mostly because the person went back. */
   | { readonly type: 'undone'; readonly files: readonly string[] }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /**

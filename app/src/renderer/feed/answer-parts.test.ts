@@ -45,8 +45,7 @@ test.each([
 
 test('a command whose change could not reach the project is reported by its file, and not by its code', () => {
   const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
-  const items = ['data/till.csv'];
-  const held = { ...script, unchangedNames: items };
+  const held = { ...script, unchangedNames: ['/p/data/till.csv'] };
   const failed = { key: 'failed', items: ['till.csv'] };
   expect(turnReportSections([held])).toEqual([failed]);
   const changing = (name: string) => ({
@@ -54,28 +53,29 @@ test('a command whose change could not reach the project is reported by its file
     ...{ changed: 1, changedNames: [name] },
   });
   const done = { key: 'done', items: ['till.csv'] };
-  expect(turnReportSections([held, changing('data/till.csv')])).toMatchObject([done]);
-  expect(turnReportSections([held, changing('old/till.csv')])).toMatchObject([done, failed]);
+  expect(turnReportSections([held, changing('/p/data/till.csv')])).toMatchObject([done]);
+  const other = { key: 'failed', items: ['data/till.csv'] };
+  expect(turnReportSections([held, changing('/p/old/till.csv')])).toMatchObject([done, other]);
   // It was to move there.
-  const moving = { ...script, unchangedNames: ['data/till.csv', 'old/till.csv'] };
-  expect(turnReportSections([moving, changing('old/till.csv')])).toMatchObject([done]);
-  const changingMany = { ...changing('a.csv'), changed: 60 };
+  const moving = { ...script, unchangedNames: ['/p/data/till.csv', '/p/old/till.csv'] };
+  expect(turnReportSections([moving, changing('/p/old/till.csv')])).toMatchObject([done]);
+  const changingMany = { ...changing('/p/a.csv'), changed: 60 };
   expect(turnReportSections([held, changingMany])).toMatchObject([{ key: 'done' }]);
   const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
   expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
   // What was refused of a file that is made can only be told by the step.
   const command = { key: 'failed', items: [script.label] };
-  expect(turnReportSections([changing('data/till.csv'), held])).toMatchObject([done, command]);
+  expect(turnReportSections([changing('/p/data/till.csv'), held])).toMatchObject([done, command]);
   // The edit that was refused, since the table has an old encoding, is made by the command.
   const refused = { ...script, ...edited, files: [], edits: edited.files };
-  expect(turnReportSections([refused, changing('data/till.csv')])).toMatchObject([done]);
+  expect(turnReportSections([refused, changing('/p/data/till.csv')])).toMatchObject([done]);
   // Or, of a script in one, by a new file in its place.
   const written = { ...script, ...edited, act: 'write', label: 'Writes till.csv', failed: false };
   expect(turnReportSections([refused, written])).toMatchObject([done]);
-  expect(turnReportSections([changing('data/till.csv'), refused])).toHaveLength(2);
-  expect(turnReportSections([refused, changing('old/till.csv')])).toHaveLength(2);
+  expect(turnReportSections([changing('/p/data/till.csv'), refused])).toHaveLength(2);
+  expect(turnReportSections([refused, changing('/p/old/till.csv')])).toHaveLength(2);
   // Once is enough.
-  const both = turnReportSections([{ ...script, ...edited, files: [] }, held]);
+  const both = turnReportSections([refused, held]);
   expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);
 });
 
@@ -84,11 +84,11 @@ test('the report names no file whose change the person has taken back, nor one t
     ...{ act: 'edit', label: `Edits ${name}`, name, files: [`/p/${name}`] },
     ...{ done: true, failed: false },
   });
-  const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['c.md'] };
+  const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['/p/c.md'] };
   const order = edited('Студия/A/Медиа/Видео/Задания/cut-1.json');
   const steps = [edited('a.md'), edited('b.md'), byCommand, order];
-  const undone = ['/p/a.md', 'a.md', '/p/c.md', 'c.md', '/p/docs/d.md', 'docs/d.md'];
-  const other = { ...byCommand, label: 'Makes d.md', changedNames: ['d.md'] };
+  const undone = ['/p/a.md', '/p/c.md', '/p/docs/d.md'];
+  const other = { ...byCommand, label: 'Makes d.md', changedNames: ['/p/d.md'] };
   expect(turnReportSections([...steps, other], [], [], undone)).toMatchObject([{ items: ['b.md', 'd.md'] }]);
 });
 
@@ -102,7 +102,9 @@ test('the report names both of two files of one name', () => {
   const steps = ['/p/cmd/remind.go', '/p/internal/remind.go', '/p/cmd/remind.go'].map(made);
   expect(turnReportSections(steps)).toEqual([{ key: 'done', items, paths }]);
   const command = { act: 'cmd', label: 'Command: gofmt', done: true, failed: false, changed: 2 };
-  expect(turnReportSections([{ ...command, changedNames: items }, ...steps])).toMatchObject([{ items }]);
+  expect(turnReportSections([{ ...command, changedNames: [...paths.values()] }, ...steps])).toMatchObject([
+    { items },
+  ]);
 });
 
 test('the report names new files as they are called at the end, each in its project', () => {
@@ -166,7 +168,7 @@ test('the report names a file that was held, whatever the answer says of it, and
     outcome: 'SUCCEEDED',
     ok: true,
     changed: 2,
-    changedNames: ['src/cart/index.js', 'src/mail/index.js'],
+    changedNames: ['/p/src/cart/index.js', '/p/src/mail/index.js'],
   });
   // Written anew, it is still one file.
   page.event({ type: 'tool', toolId: 'e', label: 'Writes c.ts', actKind: 'write', actName: 'c.ts' });
@@ -186,12 +188,12 @@ test('the report names a file that was held, whatever the answer says of it, and
       "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
-  expect(links.map(({ title }) => title)).toEqual(['src/cart/index.js', 'src/mail/index.js']);
+  expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
 });
 
 test("beside a build the agent's own edit stands first, and all the rest unfolds", async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const changedNames = Array.from({ length: 14 }, (_, n) => `dist/${n}.js`);
+  const changedNames = Array.from({ length: 14 }, (_, n) => `/p/dist/${n}.js`);
   page.event({ type: 'tool', toolId: 'a', label: 'npm run build', actKind: 'cmd', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'SUCCEEDED', ok: true, changed: 14, changedNames });
   page.event({ type: 'tool', toolId: 'b', label: 'Edits till.ts', actKind: 'edit', actName: 'till.ts' });
@@ -204,7 +206,7 @@ test("beside a build the agent's own edit stands first, and all the rest unfolds
 
 test('of very many files that a command made those stand there that it named, and how many more', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const changedNames = Array.from({ length: 13 }, (_, n) => `letters/${n}.docx`);
+  const changedNames = Array.from({ length: 13 }, (_, n) => `/p/letters/${n}.docx`);
   page.event({ type: 'tool', toolId: 'a', label: "python3 - <<'P'", actKind: 'cmd', actName: '' });
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'SUCCEEDED', ok: true, changed: 610, changedNames });
   page.event({ type: 'done', text: 'The letters are written.' });
@@ -215,7 +217,7 @@ test('of very many files that a command made those stand there that it named, an
 test('the files of several commands are counted together, and those of one that ran again only once', () => {
   const made = (folder: string, changed: number) => ({
     ...{ act: 'cmd', label: `Makes ${folder}`, done: true, failed: false, changed },
-    changedNames: Array.from({ length: 40 }, (_, n) => `${folder}/${n}.docx`),
+    changedNames: Array.from({ length: 40 }, (_, n) => `/p/${folder}/${n}.docx`),
   });
   const [moved, broughtBack] = [made('October', 88), made('kept', 216)];
   const [done] = turnReportSections([moved, broughtBack, moved]);
@@ -225,7 +227,7 @@ test('the files of several commands are counted together, and those of one that 
 test('a letter that one command has made among many, and the next one touches up, is counted once', () => {
   const run = (changed: number, ...numbers: number[]) => ({
     ...{ act: 'cmd', label: `Makes ${changed}`, done: true, failed: false, changed },
-    changedNames: numbers.map((n) => `May/${n}.docx`),
+    changedNames: numbers.map((n) => `/p/May/${n}.docx`),
   });
   const [done] = turnReportSections([run(49, ...Array(40).keys()), run(3, 5, 44, 48)]);
   expect((done?.items.length ?? 0) + (done?.unnamed ?? 0)).toBe(49);
@@ -233,7 +235,7 @@ test('a letter that one command has made among many, and the next one touches up
 
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const end = { changed: 1, changedNames: ['a/price.ts'], failedRun: 'npm test' };
+  const end = { changed: 1, changedNames: ['/p/a/price.ts'], failedRun: 'npm test' };
   page.event({
     type: 'tool',
     toolId: 'a',
@@ -276,19 +278,19 @@ test('a turn that goes on after a crash reports what was done before it, too', a
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const died = { role: 'bot', cut: 'died' } as const;
   cInst('claude-1').chat?.messages.push(
-    { ...died, done: ['old.md'] },
+    { ...died, done: ['/p/old.md'] },
     { role: 'bot', text: 'It is written.' },
     { role: 'user', text: 'Write' },
-    { ...died, done: ['a.md', 'probe.js'] },
+    { ...died, done: ['/p/a.md', '/p/probe.js', 'older.md'] },
     { role: 'user', text: 'Go on' },
   );
   page.event({ type: 'tool', toolId: 'rm', label: 'rm probe.js', actKind: 'cmd', actName: '' });
-  page.event({ type: 'tool_done', toolId: 'rm', outcome: 'SUCCEEDED', ok: true, goneNames: ['probe.js'] });
+  page.event({ type: 'tool_done', toolId: 'rm', outcome: 'SUCCEEDED', ok: true, goneNames: ['/p/probe.js'] });
   page.event({ type: 'tool', toolId: 'b', label: 'Writes b.md', actKind: 'write', actName: 'b.md' });
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'Both are written.' });
-  await expect.poll(() => texts('.turn-report li')).toEqual(['a.md', 'b.md']);
-  expect(texts('.turn-report .md-file')).toContain('a.md');
+  await expect.poll(() => texts('.turn-report li')).toEqual(['a.md', 'older.md', 'b.md']);
+  expect(texts('.turn-report .md-file')).toEqual(['a.md', 'older.md']);
 });
 
 test.each([
@@ -435,6 +437,43 @@ test('a bare name means the file that the turn changed, also in later answers an
   await expect.poll(cards).toEqual([studio, site, site, root, root]);
 });
 
+test('what a command changed in a second project is told and opened there, also where the chat has a file of that name', async () => {
+  projects.splice(0, projects.length, { path: '/code/yard', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1').chat ?? {}, { project: '/code/yard' });
+  const opened: string[] = [];
+  bridge({
+    permGet: async () => ({ ok: true, value: 'auto' }),
+    resolveFile: async (path: string) => ({
+      ok: true,
+      path: path.startsWith('/') ? path : `/code/yard/${path}`,
+    }),
+  });
+  playCalls({ persistMessagePatch: () => {}, openFileViewer: async ({ path }) => void opened.push(path) });
+  setupFileChipOpen();
+  const command = (toolId: string, ...changedNames: string[]) => {
+    page.event({ type: 'tool', toolId, label: `sed ${toolId}`, actKind: 'cmd', actName: '' });
+    const end = { outcome: 'SUCCEEDED', ok: true, changed: changedNames.length, changedNames } as const;
+    page.event({ type: 'tool_done', toolId, ...end });
+  };
+  command('a', '/code/board/src/lib.rs', '/code/board/notes.txt');
+  command('b', '/code/yard/README.md', '/code/board/README.md', '/code/yard/till.rs');
+  page.event({ type: 'delta', text: 'Look at `src/lib.rs` and `notes.txt`.' });
+  page.event({ type: 'done', text: '' });
+  const names = ['board/src/lib.rs', 'board/notes.txt', 'yard/README.md', 'board/README.md', 'till.rs'];
+  await expect.poll(() => texts('.turn-report li')).toEqual(names);
+  await expect.poll(() => texts('.answer .md-file')).toHaveLength(2);
+  for (const link of document.querySelectorAll<HTMLElement>('.turn-report .md-file, .answer .md-file'))
+    link.click();
+  const [lib, notes, ...others] = [
+    'board/src/lib.rs',
+    'board/notes.txt',
+    'yard/README.md',
+    'board/README.md',
+  ];
+  const all = [lib, notes, lib, notes, ...others, 'yard/till.rs'].map((path) => `/code/${path}`);
+  await expect.poll(() => opened.toSorted()).toEqual(all.toSorted());
+});
+
 test.each([
   ['the one package that the turn changed', ['a'], '/p/a/package.json'],
   ['one of the packages that it changed', ['a', 'b'], '/p/a/package.json'],
@@ -450,7 +489,7 @@ test.each([
   playCalls({ persistMessagePatch: () => {}, openFileViewer: async ({ path }) => void paths.push(path) });
   const paths: string[] = [];
   setupFileChipOpen();
-  const changedNames = folders.map((folder) => `${folder}/package.json`.replace('./', ''));
+  const changedNames = folders.map((folder) => `/p/${folder}/package.json`.replace('./', ''));
   page.event({ type: 'tool', toolId: 'a', label: 'Command: node', actKind: 'cmd', actName: '' });
   const end = { outcome: 'SUCCEEDED', ok: true, changed: changedNames.length, changedNames } as const;
   page.event({ type: 'tool_done', toolId: 'a', ...end });

@@ -1,4 +1,6 @@
 // A file that an answer names is only a question to the main process: nothing opens that it did not find.
+
+import { isWholePath } from '../../shared/done-work.ts';
 import { messageOf } from '../../shared/errors.ts';
 import { withoutLines } from '../../shared/file-ref.ts';
 import { listOf, recordOf, textOf } from '../../shared/values.ts';
@@ -42,33 +44,36 @@ function inOwnStudio(candidates: unknown, near: Element): string {
   return listOf(candidates).map(textOf).find(isThere) ?? '';
 }
 
-/** What the commands in a part of a chat have changed in its project. */
+/** What the commands in a part of a chat have changed. Older chats name it from their project's folder. */
 const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
   [...part.querySelectorAll<StepRow>('.step')]
     .flatMap((row) => row._changedNames ?? [])
-    .map((name) => `${home}/${name}`);
+    .map((name) => (isWholePath(name) ? name : `${home}/${name}`));
 
 /**
  * Every package of a project may have its "package.json", and the chat's studio a "план.md" like the project's. A bare
- * name means the one that this turn changed, or else the one that was last changed or named in full above. Gives what to
- * look for, the likeliest first.
+ * name means the one that this turn changed, or else the one that was last changed or named in full above. So does
+ * "src/lib.rs", but in the chat's own project that is one file only. Gives what to look for, the likeliest first.
  */
 function placesMeant(path: string, near: Element): string[] {
   const col = near.closest<HTMLElement>('.agent-col');
-  if (!col || /[/\\]/.test(path)) return [path];
+  if (!col || isWholePath(path)) return [path];
   const [studio, home] = [studioOf(near), homeOf(near)];
+  const isBare = !/[/\\]/.test(path);
+  const isMeant = (file: string) =>
+    file.endsWith(`/${path}`) && (isBare || file === `${home}/${path}` || !file.startsWith(`${home}/`));
   const own = studio && `${studio}/${path}`;
   const isAbove = (other: Element) => other.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
   for (const bubble of [...col.querySelectorAll('.bubble')].filter(isAbove).reverse()) {
     const all = new Set([...changedFilesIn(bubble), ...changedByCommandsIn(bubble, home)]);
-    const changed = [...all].filter((file) => fileTargetFrom(file)?.name === path);
+    const changed = [...all].filter(isMeant);
     const isOwnTurn = bubble.contains(near);
     const [only = path] = changed;
     if (changed.length === 1) return only === own || isOwnTurn ? [only, path] : [path, only];
     const inFull = [...bubble.querySelectorAll<HTMLElement>('.md-file')]
       .filter((each) => isAbove(each) && !each.closest('.step'))
       .map(({ title }) => fileTargetFrom(title))
-      .findLast((named) => named?.name === path && named.path !== path);
+      .findLast((named) => named && isMeant(named.path));
     if (inFull) return own && `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
     // "All 30 `package.json` files": the project's own is none of them, unless it was changed as well.
     const isOneOfThem = !isOwnTurn || all.has(`${home}/${path}`);

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import { shownName } from '../../shared/done-work.ts';
 import { stripMemoryMarkers } from '../../shared/memory-marker.ts';
-import { tellingName } from '../../shared/telling-name.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
@@ -68,7 +68,7 @@ const FILES_MAX = 30;
 /** What a command was is no help to find the files that it made yesterday. */
 function changedFiles(names: readonly string[]): (Node | string)[] {
   const more = names.length - FILES_MAX;
-  const links = names.slice(0, FILES_MAX).flatMap((name) => [' ', fileLink(tellingName(name), name)]);
+  const links = names.slice(0, FILES_MAX).flatMap((name) => [' ', fileLink(shownName(names, name), name)]);
   return [' →', ...links, ...(more > 0 ? [` ${t('turnReport.more', { n: more })}`] : [])];
 }
 

@@ -1,10 +1,10 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { type DoneStep, doneWork } from '../../shared/done-work.ts';
+import { type DoneStep, doneWork, isWholePath, shownName } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
-import { nameAmong, tellingName } from '../../shared/telling-name.ts';
+import { tellingName } from '../../shared/telling-name.ts';
 import type { MissingEdit } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
@@ -15,6 +15,7 @@ import { pinToBottom } from '../turns/turn-place.ts';
 import { actKindOf, foldKeyOf } from './act-kinds.ts';
 import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
+import { homeOf } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
 import { missingEdits, type StepRow } from './step-row.ts';
 
@@ -27,15 +28,13 @@ interface ReportStep extends DoneStep {
   readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
   readonly worked?: boolean;
-  /** The files that it changed, by their paths. */
-  readonly files?: readonly string[];
   /** Those that it was to change by the agent's own words, also in vain. */
   readonly edits?: readonly string[];
   /** Those of its edits that are missing. */
   readonly missing?: readonly MissingEdit[];
   /** The files that it moved. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
-  /** The files that its command should have changed, by their paths in the project. A script's code tells the person nothing. */
+  /** The files that its command should have changed, by their paths. A script's code tells the person nothing. */
   readonly unchangedNames?: readonly string[];
   /** What failed in a command that did change files. */
   readonly failedRun?: string | undefined;
@@ -88,6 +87,7 @@ export function turnReportSections(
   questions: readonly AskedQuestion[] = [],
   before: readonly string[] = [],
   undone: readonly string[] = [],
+  home?: string,
 ): Section[] {
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
   const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
@@ -99,30 +99,16 @@ export function turnReportSections(
     failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
   const worked = steps.filter((step) => step.worked || step.changed || succeeded(step));
   const lastNamed = withLastNames(worked);
-  const inProject = unique(lastNamed.flatMap(({ changedNames = [] }) => changedNames));
-  /** The same file has its whole path in one step, and in that of a command only the path in the project. */
-  const known = (path: string) => inProject.find((name) => path.endsWith(`/${name}`)) ?? path;
-  const paths = unique([...inProject, ...lastNamed.flatMap(({ files = [] }) => files.map(known))]);
-  /** Two new files may both be called "remind.go". */
-  const nameOf = (path: string) => {
-    const [short, long] = [tellingName(path), nameAmong(paths, known(path))];
-    return long.length > short.length ? long : short;
-  };
-  const workOf = (step: ReportStep): (readonly [text: string, path?: string])[] => {
-    const work = doneWork(step, t);
-    const { files = [], changed, changedNames = [] } = step;
-    const named = changed ? changedNames : work[0] === step.name ? files : [];
-    return named.length > 0 ? named.map((path) => [nameOf(path), path]) : work.map((text) => [text]);
-  };
+  const paths = unique([
+    ...before.filter(isWholePath),
+    ...lastNamed.flatMap(({ files = [], changedNames = [] }) => [...changedNames, ...files]),
+  ]);
   const isChangedIn = (some: readonly ReportStep[], path: string) =>
     some
       .filter((step) => worked.includes(step))
-      .some(
-        ({ files = [], changedNames = [] }) =>
-          changedNames.includes(path) || files.some((file) => `/${file}`.endsWith(`/${path}`)),
-      );
+      .some(({ files = [], changedNames = [] }) => [...changedNames, ...files].includes(path));
   const failedEdits = steps.flatMap((step, at) =>
-    step.act === 'edit' && step.name && staysFailed(step, at) ? [step.name] : [],
+    step.act === 'edit' && staysFailed(step, at) ? (step.edits ?? []) : [],
   );
   const failedWork = (step: ReportStep, at: number) => {
     // That another edit of the file has worked says nothing of these.
@@ -136,7 +122,7 @@ export function turnReportSections(
     const { label, unchangedNames = [], failedRun = label, edits = [] } = step;
     const later = steps.slice(at + 1);
     // What an edit could not change, a command has changed since.
-    if (edits.length > 0 && edits.every((path) => isChangedIn(later, known(path)))) return [];
+    if (edits.length > 0 && edits.every((path) => isChangedIn(later, path))) return [];
     if (unchangedNames.length === 0) return [failedRun];
     const made = unchangedNames.filter((path) => isChangedIn(later, path));
     // A file that moves stands there by both of its places.
@@ -146,20 +132,18 @@ export function turnReportSections(
     const left = isAllTold ? unchangedNames.filter((path) => !made.includes(path) && !isMoved(path)) : [];
     // The file itself stands under "Done": only this was refused, such as its `chmod`.
     if (left.some((path) => isChangedIn(steps.slice(0, at), path))) return [failedRun];
-    const names = left.map(tellingName);
     // "Edits till.csv" tells of it already.
-    return names.filter((name) => !failedEdits.includes(name));
+    return left.filter((path) => !failedEdits.includes(path));
   };
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
   const ordered = [...lastNamed.filter((step) => !byCommand(step)), ...lastNamed.filter(byCommand)];
   const isDone = (path: string) => !undone.includes(path) && !IS_ORDER.test(path);
-  const done = ordered.flatMap(workOf).filter(([, path]) => !path || isDone(path));
-  const links = [
-    // Of what was done before a crash only the name is known.
-    ...before.filter((text) => fileRef(text)).map((name) => [name, name] as const),
-    ...done.flatMap(([text, path]) => (path ? [[text, path] as const] : [])),
-  ];
+  const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
+  const done = [...before, ...ordered.flatMap((step) => doneWork(step, t))].filter(isDone);
+  // Older notes of what was done before a crash have only the name.
+  const isFile = (work: string) => isWholePath(work) || (before.includes(work) && fileRef(work));
+  const links = done.filter(isFile).map((work) => [shown(work), work] as const);
   const unnamed = unnamedIn(ordered);
   const asked = questions
     .filter(({ text }) => text)
@@ -170,11 +154,11 @@ export function turnReportSections(
   return [
     {
       key: 'done',
-      items: unique([...before, ...done.map(([text]) => text)]),
+      items: unique(done.map(shown)),
       ...(links.length > 0 && { paths: new Map(links) }),
       ...(unnamed > 0 && { unnamed }),
     },
-    { key: 'failed', items: unique(steps.flatMap(failedWork)) },
+    { key: 'failed', items: unique(steps.flatMap(failedWork).map(shown)) },
     { key: 'questions', items: asked },
   ].filter(({ items }) => items.length > 0);
 }
@@ -208,9 +192,11 @@ const stepOf = (row: StepRow): ReportStep => ({
 const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>
   [...bubble.querySelectorAll<StepRow>('.step')].map(stepOf);
 
-/** What the turn has changed so far. */
-const doneIn = (turn: Pick<FeedTurn, 'bubble'>): readonly string[] =>
-  turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done')?.items ?? [];
+/** What the turn has changed so far: files by their whole paths. */
+function doneIn(turn: Pick<FeedTurn, 'bubble'>): readonly string[] {
+  const { items = [], paths } = turnReportSections(stepsOf(turn)).find(({ key }) => key === 'done') ?? {};
+  return items.map((item) => paths?.get(item) ?? item);
+}
 
 const STEPS_KEPT = 40;
 /** What a step of the model came to. One without an end may have done its work. */
@@ -231,16 +217,21 @@ export function workBeforeCut(turn: Pick<FeedTurn, 'bubble' | 'steps'>): Pick<Ch
 function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {
   const isOwn = ({ cid }: ChatMessage) => cid !== undefined && cid === bubble.dataset.cid;
   const earlier = chat?.messages?.filter((message) => message.role === 'bot' && !isOwn(message)) ?? [];
-  const goneNames = gone.map(tellingName);
   return earlier
     .slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1)
-    .flatMap(({ done = [] }) => done.filter((name) => !goneNames.includes(name)));
+    .flatMap(({ done = [] }) => done.filter((work) => !gone.includes(work)));
 }
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
   const steps = stepsOf(turn);
-  const sections = turnReportSections(steps, turn.questions, doneBeforeCrash(turn), turn.undone);
+  const sections = turnReportSections(
+    steps,
+    turn.questions,
+    doneBeforeCrash(turn),
+    turn.undone,
+    homeOf(turn.bubble),
+  );
   if (sections.length === 0) return;
   const mode = await sundrel()
     ?.permGet?.(turn.agent ?? 'claude')

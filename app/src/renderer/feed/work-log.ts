@@ -28,7 +28,7 @@ export interface WorkItem {
   readonly n?: number;
   /** The files that the step changed. */
   readonly f?: readonly string[];
-  /** Those that its commands changed, by their paths in the project. */
+  /** Those that its commands changed. Older chats have them by their paths in the project. */
   readonly c?: readonly string[];
   /** What its commands ran, where none of them may have tested. */
   readonly r?: RunsNoTest;

@@ -117,11 +117,11 @@ test('a file that was changed is noted at once, whatever was written a moment ag
       { toolId: 'a', ...event },
     );
   say('I look.');
-  step({ type: 'tool', label: 'Edits a.md', actKind: 'edit', actName: 'a.md' });
+  step({ type: 'tool', label: 'Edits a.md', actKind: 'edit', actName: 'a.md', files: ['/p/docs/a.md'] });
   step({ type: 'tool_done', outcome: 'SUCCEEDED' });
-  expect(onDisk().steps).toMatchObject([{ done: ['a.md'] }]);
+  expect(onDisk().steps).toMatchObject([{ done: ['/p/docs/a.md'] }]);
   step({ type: 'tool', toolId: 'b', label: 'rm a.md', actKind: 'cmd' });
-  step({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', goneNames: ['docs/a.md'] });
+  step({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', goneNames: ['/p/docs/a.md'] });
   pass(1_500);
   expect(onDisk().steps).toMatchObject([{ done: [] }, {}]);
 });

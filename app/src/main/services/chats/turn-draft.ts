@@ -3,7 +3,6 @@ import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts'
 import { doneWork } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
-import { tellingName } from '../../../shared/telling-name.ts';
 import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
@@ -47,6 +46,7 @@ interface DraftStep extends Omit<StepAt, 'st' | 'done' | 'g'> {
   readonly toolId: unknown;
   readonly act: string;
   readonly name?: string;
+  readonly files?: readonly string[];
   st?: NonNullable<StepAt['st']>;
   done?: readonly string[];
   g?: 1;
@@ -144,17 +144,18 @@ export function noteStep(
   if (type === 'tool' && steps.length < STEPS_KEPT)
     steps.push({
       ...{ toolId, text: textOf(event.label), act: textOf(event.actKind), name: textOf(event.actName) },
+      files: listOf(event.files).map(textOf),
       ...{ part: earlier.length, at: draft.text.length, st: 'a' },
     });
   const ended = type === 'tool_done' ? steps.findLast((step) => step.toolId === toolId) : undefined;
   if (ended) {
     ended.st = ENDED[textOf(outcome) || (ok === false ? 'FAILED' : 'SUCCEEDED')] ?? 'u';
-    const { act, text: label, name } = ended;
+    const { act, text: label, name, files = [] } = ended;
     const changes = { changed: countOf(event.changed), changedNames: listOf(event.changedNames).map(textOf) };
-    if (!ended.st || changes.changed) ended.done = doneWork({ act, label, name, ...changes }, t);
+    if (!ended.st || changes.changed) ended.done = doneWork({ act, label, name, files, ...changes }, t);
   }
   // No report is to name a file by a place that it has left.
-  const gone = listOf(event.goneNames).map(tellingName);
+  const gone = listOf(event.goneNames);
   for (const step of gone.length > 0 ? steps : [])
     if (step !== ended && step.done) step.done = step.done.filter((name) => !gone.includes(name));
   const madeGood = listOf(event.madeGood);

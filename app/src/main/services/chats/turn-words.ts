@@ -22,7 +22,7 @@ export interface StepAt {
   readonly g?: 1;
   /** No step: what the person answered to a question of the agent, or where the agent's own answer to a message ends. */
   readonly answer?: 'words' | 'choice' | 'given';
-  /** What it changed, in the words of a report. */
+  /** What it changed, as a report knows it. */
   readonly done?: readonly string[];
 }
 

@@ -46,8 +46,8 @@ export interface FilesDeps<Window extends WindowHandle> extends Places {
   readonly approveRoot: (path: string) => void;
   readonly isApprovedRoot: (path: string, real: string) => boolean;
   readonly leadsElsewhere: (path: string, real: string) => boolean;
-  /** The files of the same name in the same project. */
-  readonly namedAlike?: (path: string) => readonly string[];
+  /** The files of the same name in its own project and in that of the chat. */
+  readonly namedAlike?: (path: string, home: string) => readonly string[];
   readonly keepOld: KeepOld;
   /** Admits the owner's own feedback file to the viewer. */
   readonly ownerReadablePath?: (path: string) => boolean;
@@ -156,7 +156,7 @@ export function register<Event, Window extends WindowHandle>(
     namesApart: (_event, paths, home) =>
       pathsOf(paths).flatMap((path) => {
         const place = resolve(pathOf(home) || '/', path);
-        const alike = deps.namedAlike?.(place) ?? [];
+        const alike = deps.namedAlike?.(place, pathOf(home)) ?? [];
         return alike.length > 1 ? [[path, nameAmong(alike, place)] as const] : [];
       }),
     readFile: settled((path) => viewFile(pathOf(path), deps.ownerReadablePath ?? (() => false))),

@@ -89,10 +89,12 @@ export function createOvrelChats(deps: ChatsDeps) {
       if (refusal) return refusal;
       const chat = await store.loadChat(textOf(agent), textOf(chatId)).catch(() => undefined);
       if (!chat?.ok) return refuse(chat ? 'unknown-chat' : 'chat-read-failed');
+      const { project } =
+        listedOf(textOf(agent), undefined).find(({ chat: { id } }) => id === chatId)?.chat ?? {};
       const messages = chat.messages
         .slice(-LIMITS.MAX_CHAT_MESSAGES)
         .filter(({ role }) => role === 'user' || role === 'bot')
-        .map(messageRow);
+        .map((message) => messageRow(message, project ?? ''));
       while (messages.length > 1 && jsonBytes(messages) > LIMITS.CHAT_REPLY_MAX_BYTES) messages.shift();
       const { total } = chat;
       return { ok: true, agent, chatId, total, messages, truncated: Math.max(0, total - messages.length) };
@@ -135,9 +137,9 @@ function chatRow({ agent, chat, open, live, gone }: Listed): object {
   };
 }
 
-function messageRow(message: ChatMessage) {
+function messageRow(message: ChatMessage, home: string) {
   const { role, ts, attachments } = message;
-  const under = maskedCut(noteUnder(message, t), LIMITS.CHAT_MESSAGE_MAX_CHARS / 2);
+  const under = maskedCut(noteUnder(message, t, home), LIMITS.CHAT_MESSAGE_MAX_CHARS / 2);
   const note = under && `\n\n${under}`;
   const words = maskedCut(shownText(message), LIMITS.CHAT_MESSAGE_MAX_CHARS - note.length);
   const names = listOf(attachments)

@@ -3,7 +3,7 @@ import { basename, join, sep } from 'node:path';
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { foldName } from '../../../../control-core/words/names.ts';
 import { isFar } from '../../../core/mounts.ts';
-import { pathResolved, resolveSafe } from '../../../core/safe/index.ts';
+import { isWithin, pathResolved, resolveSafe } from '../../../core/safe/index.ts';
 import { type FsEvent, hasSkippedSegment, realRootOf } from '../../files/index.ts';
 import { below, newRecord, pathsUnder, type SnapshotRecord } from './snapshot-record.ts';
 import { farStep, retryFailed, step } from './snapshot-walk.ts';
@@ -119,10 +119,15 @@ export function recordFor(real: string): SnapshotRecord | null {
 
 export const rootOf = (real: string): string | null => holderOf(real)?.root ?? null;
 
-/** The files of its name in its project, as far as they are known by now. */
-export function namedAlike(real: string): string[] {
-  const record = holderOf(real);
-  return record ? [...pathsUnder(record.names, foldName(basename(real)))] : [];
+/**
+ * The files of its name in its own project and in that of the chat, with the projects inside it, as far as they are known
+ * by now.
+ */
+export function namedAlike(real: string, home: string): string[] {
+  const near = new Set([holderOf(real), holderOf(home)]);
+  return [...records.values()]
+    .filter((record) => near.has(record) || (home && isWithin(record.root, home)))
+    .flatMap((record) => [...pathsUnder(record.names, foldName(basename(real)))]);
 }
 
 /** For words to the agent and lines to the person. Outside the projects only the name is given. */

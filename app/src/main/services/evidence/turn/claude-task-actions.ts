@@ -1,8 +1,10 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
+import { resolve } from 'node:path';
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { hash } from '../../../core/task-values.ts';
+import { asListed } from '../../files/index.ts';
 import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
@@ -100,6 +102,15 @@ function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
 }
 
 /**
+ * Where the files of such a list lie, which a command's answer names from its project's folder. The chat may belong to
+ * another project, with a file of the same name.
+ */
+export const placesOf = ({ project }: Frame, names: unknown): string[] =>
+  listOf(names)
+    .map(textOf)
+    .map((name) => (project ? asListed(resolve(textOf(project), name)) : name));
+
+/**
  * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
  */
@@ -110,8 +121,9 @@ export function commandEnd(answer: string, call: unknown) {
   // New folders and deleted files are counted among them, and tell something only where no other file was changed.
   const written = applied - countOf(value.newFolders) - listOf(value.deletedNames).length || applied;
   // A letter among others that has only been saved again is not done. An order for the margins of all changes no word.
-  const all = listOf(value.appliedNames).map(textOf);
-  const others = all.filter((name) => !listOf(value.savedAgain).includes(name));
+  const all = placesOf(value, value.appliedNames);
+  const savedAgain = placesOf(value, value.savedAgain);
+  const others = all.filter((name) => !savedAgain.includes(name));
   const names = others.length > 0 ? others : all;
   const changed = written - (all.length - names.length);
   // Each is told with the reason: "data/till.csv (too large)".
@@ -120,8 +132,8 @@ export function commandEnd(answer: string, call: unknown) {
     value.publication === 'NOT_APPLIED' &&
     value.commandOutcome === 'SUCCEEDED' &&
     code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const kept = isLeftOut ? listOf(value.files).map(textOf) : [];
-  const goneNames = [...listOf(value.movedNames), ...listOf(value.deletedNames)].map(textOf);
+  const kept = isLeftOut ? placesOf(value, value.files) : [];
+  const goneNames = [...placesOf(value, value.movedNames), ...placesOf(value, value.deletedNames)];
   const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';

@@ -4,8 +4,9 @@ import { basename, dirname, resolve } from 'node:path';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { isThere } from '../../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
+import { placesOf } from './claude-task-actions.ts';
 import {
   type Command,
   isDoneBy,
@@ -157,16 +158,17 @@ const heldLines = new WeakMap<object, Map<string, Set<string>>>();
 
 /** `mv a.rs b.rs && sed -i … b.rs` was refused, and then each half of it went through by itself. */
 function broughtSince(turn: object, toolId: string, answer: string): readonly string[] {
-  const { code, value } = parseRecord(answer) ?? {};
-  const { files, otherFiles, appliedNames, movedNames } = recordOf(value);
+  const { code, value: told } = parseRecord(answer) ?? {};
+  const value = recordOf(told);
+  const namesIn = (...lists: string[]) => lists.flatMap((list) => placesOf(value, value[list]));
   const waiting = heldLines.get(turn) ?? new Map<string, Set<string>>();
   heldLines.set(turn, waiting);
-  const brought = [...listOf(appliedNames), ...listOf(movedNames)].map(textOf);
+  const brought = namesIn('appliedNames', 'movedNames');
   for (const names of waiting.values()) for (const name of brought) names.delete(name);
   const done = [...waiting].filter(([, names]) => names.size === 0).map(([id]) => id);
   for (const id of done) waiting.delete(id);
   if (code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED')
-    waiting.set(toolId, new Set([...listOf(files), ...listOf(otherFiles)].map(textOf)));
+    waiting.set(toolId, new Set(namesIn('files', 'otherFiles')));
   return done;
 }
 
@@ -231,7 +233,9 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
-  const { ownPython, onlyAsked, exitCode, isChangeLost, files, appliedNames } = recordOf(told?.value);
+  const { ownPython, onlyAsked, exitCode, isChangeLost, files, appliedNames, project } = recordOf(
+    told?.value,
+  );
   // A try on the way to an answer was to do no work that the person could miss, however it ended.
   const called = call && commandOf(call);
   const isPutAside = call?.word !== 'SUCCEEDED' && onlyPutsAside(called?.line ?? '', told?.value);
@@ -268,7 +272,10 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   // What an agent may not take back by `git checkout` it writes there: `git show HEAD:./a.ts > a.ts`.
   const written = listOf(appliedNames).flatMap((name) => withFolders(textOf(name)));
   const isWritten = (path: string) => written.some((name) => path.endsWith(`/${name}`));
-  const isRestored = ({ restores }: Work) => restores.length > 0 && restores.every(isWritten);
+  const isInProject = (folder: string) =>
+    !folder || !project || isWithin(resolveSafe(folder), textOf(project));
+  const isRestored = ({ restores, folder }: Work) =>
+    restores.length > 0 && isInProject(folder) && restores.every(isWritten);
   /**
    * Tests, checks and builds have passed wherever they pass. Anything else is done by the same line, or by the same script
    * called as plainly. The works of a line that was held need only begin: how they end is told by a step of their own.

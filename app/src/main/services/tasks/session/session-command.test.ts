@@ -1100,7 +1100,7 @@ test('a picture of the person is replaced only once the old one is kept, and the
   ]);
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('Our logo.png'), 'Our logo.png'] });
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('Our logo.png')] });
 });
 
 test('numbers of a table that lose their zeros are told once, by their column', async () => {
@@ -1171,7 +1171,7 @@ test('of some letters the one that is only saved again is told to the agent, and
   const result = await run(line);
   expect(result).toMatchObject({ value: { savedAgain: ['ben.docx'] } });
   const { changed, changedNames } = commandEnd(JSON.stringify(result), {});
-  expect([changed, changedNames]).toEqual([4, ['ada.docx', 'cy.docx', 'days.png', 'di.docx']]);
+  expect([changed, changedNames]).toEqual([4, ['ada.docx', 'cy.docx', 'days.png', 'di.docx'].map(at)]);
 });
 
 test('a letter changes while it is open in an office program, and the agent and the person hear that it is', async () => {

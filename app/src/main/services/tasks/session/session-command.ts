@@ -52,6 +52,9 @@ function watchNew(set: ReadonlySet<string>): () => string[] {
   return () => [...set].filter((each) => !before.has(each));
 }
 
+/** In which a command's answer names files from its project's folder. */
+const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'files'];
+
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
 
@@ -209,5 +212,9 @@ export async function executeCommand(
     ...([...replacedFiles, ...lostLooks, ...handWork].length > 0 && { keptIn: [replacedDir()] }),
     ...(earlierVersions.length > 0 && { earlierVersions }),
   };
-  return Object.keys(told).length > 0 ? { ...result, value: { ...recordOf(result.value), ...told } } : result;
+  const value = { ...recordOf(result.value), ...told };
+  const namesFiles = NAME_LISTS.some((list) => list in value);
+  return namesFiles || Object.keys(told).length > 0
+    ? { ...result, value: { ...value, ...(namesFiles && { project: root }) } }
+    : result;
 }

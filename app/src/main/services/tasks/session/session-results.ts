@@ -1,4 +1,5 @@
 // How far the selected task is, and the cards on which the person decides about it.
+import { shownWork } from '../../../../shared/done-work.ts';
 import { firstNames } from '../../../core/first-names.ts';
 import { t } from '../../../core/i18n.ts';
 import { fail, type TaskAggregate, type TaskPresentation, taskCodeOf } from '../contract/task-contract.ts';
@@ -75,8 +76,8 @@ export function resultOperations(
   /** Beside what the agent says of its work. A turn that was cut off may have changed files before. */
   function unmade(): string[] {
     const { hasActed, doneBefore = [] } = core.binding;
-    const before =
-      doneBefore.length > 0 ? [t('main.tasks.doneBefore', { work: firstNames(doneBefore, NAMES_MAX) })] : [];
+    const work = firstNames(shownWork(doneBefore), NAMES_MAX);
+    const before = work ? [t('main.tasks.doneBefore', { work })] : [];
     const lines = [...before, ...unmadeLines()];
     const isUnchanged = lines.length === 0 && !hasActed && actions.changeCount() === 0;
     return isUnchanged ? [t('main.tasks.not.any')] : lines;

@@ -801,7 +801,7 @@ test('a new file that the person has deleted meanwhile is told to be undone', as
   rmSync(at('print.css'));
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('print.css'), 'print.css'] });
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('print.css')] });
 });
 
 test('nobody is asked to accept a change that they have taken back, before the agent has heard of it', async () => {
@@ -811,7 +811,7 @@ test('nobody is asked to accept a change that they have taken back, before the a
   writeFileSync(at('index.html'), PAGE);
   const send = vi.fn(() => true);
   tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
-  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('index.html'), 'index.html'] });
+  expect(send).toHaveBeenCalledWith({ type: 'undone', files: [at('index.html')] });
   const accept = () => call('task_accept', { resultText: 'The title is Bakery' });
   expect(await accept()).toMatchObject({ ok: false, word: expect.stringContaining('taken back') });
   expect(person.cards).toHaveLength(2);

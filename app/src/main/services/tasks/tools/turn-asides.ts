@@ -1,13 +1,11 @@
 // The workspace's own lines below an answer: what has become of the turn's files, whatever the agent says of it.
-import { relative } from 'node:path';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import { resolveSafe } from '../../../core/safe/index.ts';
+import { asListed } from '../../files/index.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import type { StatusSend } from '../session/task-status.ts';
 
 interface AsidesOf {
-  readonly projectRef: string;
   /** Nothing while the turn has done nothing yet. */
   session(): TaskSession | undefined;
   /** Shows the person something at once. */
@@ -16,7 +14,7 @@ interface AsidesOf {
   undoneFiles(): readonly string[];
 }
 
-export function createTurnAsides({ projectRef, session, tell, undoneFiles }: AsidesOf) {
+export function createTurnAsides({ session, tell, undoneFiles }: AsidesOf) {
   /** Of files that are not made. */
   const unmade: string[] = [];
 
@@ -46,8 +44,7 @@ export function createTurnAsides({ projectRef, session, tell, undoneFiles }: Asi
     tellAtEnd(answer: string, send: StatusSend): void {
       attempt('[tasks] undone changes not told', () => {
         const files = [...new Set([...undoneFiles(), ...(session()?.putBack() ?? [])])];
-        const inProject = files.map((file) => relative(resolveSafe(projectRef), file));
-        if (files.length > 0) send({ type: 'undone', files: [...files, ...inProject] });
+        if (files.length > 0) send({ type: 'undone', files: files.map(asListed) });
       });
       attempt('[tasks] lost pictures not told', () => {
         for (const text of session()?.takeLost() ?? []) send({ type: 'note', text, aside: true });

@@ -104,7 +104,6 @@ export function createTurnTools(
   let isEnded = false;
   let answer = '';
   const asides = createTurnAsides({
-    projectRef,
     session: () => opened,
     tell: (event) => lifecycle?.tell?.(event) === true,
     undoneFiles: () => lifecycle?.readMap?.ownChanges().undone() ?? [],
