@@ -50,6 +50,8 @@ export class App extends EventEmitter {
     this.getLoginItemSettings = loginItem.getLoginItemSettings;
     this.setLoginItemSettings = loginItem.setLoginItemSettings;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
+    // It may be ending before anybody else listens.
+    this.on('second-instance', () => this.#quitting && this.relaunch());
   }
 
   override on(event: 'before-quit', listener: (event: Cancellable) => void): this;

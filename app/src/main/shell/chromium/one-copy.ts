@@ -36,8 +36,13 @@ export async function takeFolder(
       .digest('hex');
     return `varnolt-${digest.slice(0, 32)}`;
   });
+  const askOther = async (name: string) => {
+    await callOther(`\0${name}`, link);
+    // One that ended just then shows nothing, and the folder is free.
+    return orElse(() => heldByUs([name]), name) ? undefined : takeFolder(folder, show, link);
+  };
   const held = orElse(() => heldByUs(names), undefined);
-  if (held) return void (await callOther(`\0${held}`, link));
+  if (held) return askOther(held);
   const server = createServer((other) => hearOther(other, show));
   for (const name of names) {
     const taken = await new Promise<boolean>((resolve, reject) => {
@@ -51,7 +56,7 @@ export async function takeFolder(
       return () => void server.close();
     }
     // Where the system doesn't tell by whom, it counts as ours: two copies would spoil each other's files.
-    if (orElse(() => heldByUs([name]), name)) return void (await callOther(`\0${name}`, link));
+    if (orElse(() => heldByUs([name]), name)) return askOther(name);
   }
   throw new Error('Another user of this machine keeps the workspace from starting');
 }
