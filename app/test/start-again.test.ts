@@ -1,16 +1,16 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { browserOn } from './processes.ts';
+import { browserOn, parentOf } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { startWorkspace } from './workspace.ts';
 
 test('a workspace that is started while it is still ending comes back', async () => {
   const folder = tempFolder();
   const [home, data] = [join(folder, 'home'), join(folder, 'data')];
-  const browser = () => browserOn(join(data, 'browser'));
+  const browser = () => browserOn(data);
 
   const workspace = await startWorkspace({ home, data });
   const before = browser();
@@ -22,8 +22,7 @@ test('a workspace that is started while it is still ending comes back', async ()
   await ended;
   await expect.poll(() => ![undefined, before].includes(browser())).toBe(true);
 
-  const parent = /^PPid:\s(\d+)/m.exec(readFileSync(`/proc/${browser()}/status`, 'utf8'))?.[1];
-  process.kill(Number(parent), 'SIGTERM');
+  process.kill(parentOf(Number(browser())), 'SIGTERM');
   await expect.poll(browser).toBeUndefined();
 });
 

@@ -33,7 +33,7 @@ test('a new project, a new task and unsent words outlive the death of every proc
   await expect.poll(() => isStored('Check the tests')).toBe(true);
 
   // The browser first: it would save everything once it saw the workspace end.
-  process.kill(Number(browserOn(join(data, 'browser'))), 'SIGKILL');
+  process.kill(Number(browserOn(data)), 'SIGKILL');
   await workspace.kill9();
   workspace = await startWorkspace(options);
   await workspace.page.locator('.proj').waitFor();

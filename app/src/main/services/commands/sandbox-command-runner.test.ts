@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync
 import { createServer } from 'node:net';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { processesWith } from '../../../../test/processes.ts';
+import { parentOf, processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { askPersonShell } from './sandbox/person-shell.ts';
 import {
@@ -219,8 +219,8 @@ test('the last lines of a test run count, also when nobody could read them befor
     maxOutputBytes: 20_000,
   });
   await found('started');
-  const cage = Math.min(...processesWith(at('copy/tests.cjs')));
-  const worker = Number(/^PPid:\s*(\d+)/m.exec(readFileSync(`/proc/${cage}/status`, 'utf8'))?.[1]);
+  const caged = processesWith(at('copy/tests.cjs'));
+  const worker = Number(caged.map(parentOf).find((parent) => !caged.includes(parent)));
   process.kill(worker, 'SIGSTOP');
   writeFileSync(at('copy/go'), '');
   await found('said').finally(() => process.kill(worker, 'SIGCONT'));
