@@ -8,10 +8,14 @@ const SHOWN_WORDS = 8;
 /** A picture that stands in a text is one word, of megabytes. */
 const SHOWN_CHARS = 80;
 
-/** What a person reads there. A house and a design system are drawn. */
+const TICK = /\[.?\]\s/g;
+/** Without the signs around them: who brings back the last word of a sentence hasn't changed the one before its point. */
+const WORD = /[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu;
+
+/** The words that a person reads there. A house and a design system are drawn. */
 function readIn(kind: StudioFile['kind'], text: string): string[] {
-  const read = kind === 'page' ? plainPage(text) : kind === 'doc' ? text : '';
-  return read.split(/\s+/).filter(Boolean);
+  const read = kind === 'page' ? plainPage(text) : kind === 'doc' ? text.replace(TICK, '') : '';
+  return read.match(WORD) ?? [];
 }
 
 /** The words that stood there and don't any more; the empty text where only other things have changed. */
