@@ -71,7 +71,7 @@ const TOLD_IN_ENGLISH = new RegExp(
   [
     // "Remove the trailing comma", "our new line sells well"
     `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no')})\\s+(?:(?:trailing|extra|missing|first|last)\\s+)?\0(?!period)`,
-    `(?<=\\w\\s+)${wholeWords('the|an?')}\\s+\0period|${wholeWords('during the [a-z]+|trial|grace|billing')}\\s+\0period`,
+    `(?<=\\w\\s+)${wholeWords('the|an?')}\\s+\0period|${wholeWords('during (?:this|the [a-z]+)|trial|grace|billing')}\\s+\0period`,
     // "Press Control comma to open it", "the line has comma at the end"
     `${wholeWords('add|put|insert|press|use|remove|delete|replace|has|control|ctrl|command|shift')}\\s+(?!\0period)${NAME}\\s+${wholeWords('at|in|on|to|for|and|or|after|before|between|as')}`,
     `\0[\\s-]+${wholeWords('separated|delimited|cancer|surgery|screening')}|\0new line\0 items?|\0dash\0 (?:to|off|out|into)\\s`,
