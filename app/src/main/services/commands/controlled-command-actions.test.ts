@@ -2026,23 +2026,53 @@ test('a failed command runs again once the person has installed what it lacked, 
   expect(await run('npm', 'test')).toMatchObject({ started: true });
 });
 
-test('what the person saves while a command runs is never overwritten', async () => {
-  const { run, read, at, text, tmp } = openCommands('edits');
-  read('greet.txt', 'other.txt');
-  const saveWhileRunning = async (line: string, first = ':') => {
-    const running = run(
-      'sh',
-      '-c',
-      `${first}; touch /tmp/runs; until test -e /tmp/saved; do sleep 0.01; done; ${line}`,
-    );
-    const place = await tmp();
-    await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
-    appendFileSync(at('greet.txt'), 'mine\n');
-    writeFileSync(join(place, 'saved'), '');
-    const ended = await running;
-    for (const name of ['runs', 'saved']) rmSync(join(place, name));
-    return ended;
+/** Runs `first`, has `save` called, and only then runs the rest of the line. */
+async function runAround(
+  { run, tmp }: Pick<ReturnType<typeof openCommands>, 'run' | 'tmp'>,
+  first: string,
+  save: () => void,
+  line: string,
+) {
+  const running = run(
+    'sh',
+    '-c',
+    `${first}; touch /tmp/runs; until test -e /tmp/saved; do sleep 0.01; done; ${line}`,
+  );
+  const place = await tmp();
+  await vi.waitUntil(() => existsSync(join(place, 'runs')), 60_000);
+  save();
+  writeFileSync(join(place, 'saved'), '');
+  const ended = await running;
+  for (const name of ['runs', 'saved']) rmSync(join(place, name));
+  return ended;
+}
+
+test("the build that the person's own watcher makes anew meanwhile holds up no change of a command that builds, too", async () => {
+  const tree = {
+    '.gitignore': 'dist/\n*.tsbuildinfo\n',
+    'price.txt': 'one\n',
+    'build.js':
+      "for (const name of ['dist/a.js', 'a.tsbuildinfo']) require('fs').writeFileSync(name, 'agent');",
+    ...{ 'dist/a.js': 'old', 'a.tsbuildinfo': 'old' },
   };
+  const opened = openCommands('edits', tree);
+  opened.read('price.txt');
+  const watch = () => {
+    for (const name of ['dist/a.js', 'a.tsbuildinfo']) writeFileSync(opened.at(name), 'theirs');
+  };
+  expect(await runAround(opened, ':', watch, 'sed -i s/one/two/ price.txt; node build.js')).toMatchObject({
+    ok: true,
+    value: { appliedNames: ['price.txt'] },
+  });
+  expect(['price.txt', 'dist/a.js', 'a.tsbuildinfo'].map(opened.text)).toEqual(['two\n', 'theirs', 'theirs']);
+});
+
+test('what the person saves while a command runs is never overwritten', async () => {
+  const opened = openCommands('edits');
+  const { read, at, text } = opened;
+  read('greet.txt', 'other.txt');
+  const save = () => appendFileSync(at('greet.txt'), 'mine\n');
+  const saveWhileRunning = (line: string, first = ':') => runAround(opened, first, save, line);
   expect((await saveWhileRunning("sed -i 's/^/x/' greet.txt")).code).toBe('TASK_WORKCOPY_SOURCE_CHANGED');
   // A file that the command left alone is none of its business.
   expect(await saveWhileRunning("sed -i 's/other/another/' other.txt")).toMatchObject({ ok: true });

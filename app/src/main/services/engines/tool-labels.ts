@@ -129,7 +129,7 @@ export function taskStepLabel(tool: string, input: Input = {}): string | null {
     case 'varnolt_file_mkdir':
       return t('main.tool.mkdir') + name('path');
     case 'varnolt_command':
-      return t('main.tool.cmd') + cmdLabel(commandLine({ ...input, executable }));
+      return t('main.tool.cmd') + (cmdLabel(commandLine({ ...input, executable })) || '…');
     case 'varnolt_task_question':
       return (
         t('main.tool.question') +

@@ -262,8 +262,9 @@ export async function prepareCopy(
     noteUnchanged(root, changesAt, found.unchanged ?? [], line);
     if (!publish) {
       // What a script has printed is its answer, whatever else it wrote.
+      // Where nothing is to be taken over, nobody could be in the way.
       if (lost.length > 0 && isCheck)
-        return 'code' in found
+        return 'code' in found && found.code !== 'TASK_WORKCOPY_SOURCE_CHANGED'
           ? unapplied(found.code, found.files)
           : unapplied('TASK_WORKCOPY_NO_PLAN', lost);
       const counts = {

@@ -113,8 +113,8 @@ interface Written extends Places {
   isOwnFile?(name: string): boolean;
   /** Someone else changed this file of the project meanwhile. */
   isOvertaken(name: string): Promise<boolean>;
-  /** The command has only opened it, as SQLite opens a database for writing before it reads. */
-  isOnlyOpened?(name: string): Promise<boolean>;
+  /** What they have left there will do: the command's own needn't come. */
+  isAsGood?(name: string): Promise<boolean>;
 }
 
 interface Hurdle {
@@ -170,8 +170,8 @@ export async function carryOver(written: Written): Promise<Collection> {
   const changes = [...moved];
   for (const name of gone) {
     const change = await deletionOf(written, name);
-    if ('code' in change) hinder(name, change);
-    else changes.push(change);
+    if (change && 'code' in change) hinder(name, change);
+    else if (change) changes.push(change);
   }
   const edited = changes.filter(({ operation }) => operation === 'edit_file').map(({ relative }) => relative);
   const blocked = ALTERING.flatMap((each) => obstacles.get(each) ?? []);
@@ -286,10 +286,8 @@ async function withMoves(
 const NOTHING = { at: devNull, hash: sha256Hex(''), size: 0, isGone: true } as const;
 
 /** Only the person deletes what git knows. Of what it doesn't, their scripts do, and the old bytes are kept. */
-async function deletionOf(
-  { project, mayGo, isOvertaken }: Written,
-  relative: string,
-): Promise<CollectedChange | Hurdle> {
+async function deletionOf(written: Written, relative: string): Promise<CollectedChange | Hurdle | null> {
+  const { project, mayGo, isOvertaken } = written;
   const code = 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const path = join(project, relative);
   const state = await fileState(path);
@@ -299,7 +297,7 @@ async function deletionOf(
     const text = textIn(path, size);
     return typeof text === 'string' ? { code } : { code, ...text };
   }
-  if (await isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (await isOvertaken(relative)) return overtaken(written, relative);
   if (size > MADE_MAX_BYTES) return { code, why: TOO_LARGE };
   const beforeRevision = sha256Hex(readPlainFile(path));
   const made = { ...NOTHING, before: { size } };
@@ -318,6 +316,9 @@ function goneFolders({ folder, movedFolders }: Written, changes: readonly Collec
   return [...gone].sort((one, other) => other.length - one.length);
 }
 
+const overtaken = async ({ isAsGood }: Written, relative: string): Promise<Hurdle | null> =>
+  (await isAsGood?.(relative)) ? null : { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+
 /** One file's change, or what stands in its way. */
 async function changeOf(
   written: Written,
@@ -332,8 +333,7 @@ async function changeOf(
   const shown = before !== null && (written.foundAs?.(relative) ?? before);
   const isRemoded = shown && hasOtherMode(shown, state, { isSame, isOwn });
   if (isSame && !isRemoded) return null;
-  if (await written.isOvertaken(relative))
-    return (await written.isOnlyOpened?.(relative)) ? null : { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (await written.isOvertaken(relative)) return overtaken(written, relative);
   if (isRemoded) return { code: 'TASK_WORKCOPY_MODE_CHANGE' };
   // A long table of which the command left three lines is no short text: nobody would see what is gone.
   const mayBeAny = written.isUnjudged?.(relative) === true && state.size <= MADE_MAX_BYTES;
@@ -367,7 +367,7 @@ async function changeOf(
   }
   const old = readPlainFile(target);
   // To look through a long table takes seconds, in which the person may have saved it.
-  if (await written.isOvertaken(relative)) return { code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+  if (await written.isOvertaken(relative)) return overtaken(written, relative);
   const now = readPlainFile(path);
   const rows = isTable && changedRows(old, now);
   return {

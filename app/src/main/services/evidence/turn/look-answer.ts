@@ -50,9 +50,10 @@ function onlyMissedSecrets(line: string, output: string): boolean {
   return errors.length > 0 ? errors.every(isSecret) : SILENCED.test(line);
 }
 
-/** A call of the workspace's own command as one would type it. */
+/** A call of the workspace's own command as one would type it. One in a wrong form has no line. */
 export function lineOfCall(call: unknown): string {
   const { executable, argv } = recordOf(call);
   const [program, words] = [textOf(executable), listOf(argv).map(textOf)];
+  if (!program) return '';
   return inlineShellScript(programName(program), words) ?? [program, ...words].map(shellWord).join(' ');
 }

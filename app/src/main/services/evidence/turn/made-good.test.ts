@@ -523,6 +523,13 @@ test('a script that lacked a library is made good once another one has made its 
   expect(run('d', byProgram, 'SUCCEEDED')).toEqual(['a']);
 });
 
+test('a call of the command in a wrong form, which never ran, is no failed work', () => {
+  const args = JSON.stringify({ project: '/p', command: 'cat a.txt' });
+  const answer = JSON.stringify({ ok: false, code: 'TASK_CONTRACT_FIELDS' });
+  const call = { name: OWN, args, target: '/p', word: 'HELD_BY_DOOR' } as const;
+  expect(madeGoodBy(createTurnSteps(), 'a', call, answer).madeGood).toEqual(['a']);
+});
+
 test('a line that was refused for the file it moved is made good once its halves have gone through', () => {
   const turn = createTurnSteps();
   const run = (id: string, line: string, word: StepWord, answer: object) => {

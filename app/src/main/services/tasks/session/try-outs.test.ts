@@ -45,6 +45,16 @@ test.each<[PermMode, string, number]>([
   expect(statusLine({ tools })).toEqual([]);
 });
 
+test('what the person saves meanwhile is not in the way of a try-out', async () => {
+  const { run, at } = openTurn('auto');
+  writeFileSync(at('a.test.js'), "require('node:test')('a', () => {});\n");
+  const saving = setInterval(() => writeFileSync(at('index.html'), `${PAGE}${Math.random()}`), 20);
+  const tried = await run('sed -i s/Old/New/ index.html && node --test', { tryOut: true }).finally(() =>
+    clearInterval(saving),
+  );
+  expect(tried).toMatchObject({ code: 'TASK_WORKCOPY_NO_PLAN', value: { onlyAsked: true } });
+});
+
 test('an agent that quotes an order out of an earlier message hears which message counts', async () => {
   const { run, page } = openTurn('auto', 'It says not changed??');
   const line = `python3 -c 'open("index.html", "w").write("New")'`;
