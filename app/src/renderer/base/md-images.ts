@@ -8,10 +8,12 @@ const CACHE_MAX = 64;
 /** By the project and the path as written: a text that grows is drawn many times. */
 const mdImageCache = new Map<string, Promise<string | undefined>>();
 
-/** The project in which a text is written. Another one may have a picture of the same name. */
+/** The project in which a text is written, and what it may mean by a path. Another one may have a picture of the same name. */
 let homeOf: (text: Element) => string | undefined = () => undefined;
-export function tellHomes(find: typeof homeOf): void {
+let placesMeant: (path: string, text: Element) => readonly string[] = (path) => [path];
+export function tellHomes(find: typeof homeOf, meant: typeof placesMeant): void {
   homeOf = find;
+  placesMeant = meant;
 }
 
 /** The places for pictures in open documents, each with its document's folder. */
@@ -128,7 +130,9 @@ export async function findMdImage(
 async function fillSlot(slot: HTMLElement, folder: string): Promise<void> {
   // The text stands in the page a moment later.
   await undefined;
-  const src = await findMdImage(slot.title, folder, homeOf(slot));
+  let src: string | undefined;
+  for (const path of folder ? [slot.title] : placesMeant(slot.title, slot))
+    src ||= await findMdImage(path, folder, homeOf(slot));
   const shown = slot.querySelector('img');
   if (!src || shown?.src === src) return;
   if (shown) return void Object.assign(shown, { src });

@@ -11,7 +11,7 @@ import { playCalls } from '../state/testing/play-calls.ts';
 import { cInst } from '../state/windows.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { maybeAddVerifyButton } from './answer-verify.ts';
-import { homeOf, setupFileChipOpen } from './file-chip-open.ts';
+import { homeOf, placesMeant, setupFileChipOpen } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
 import { addBotText } from './saved-answer.ts';
 import { turnReportSections } from './turn-report.ts';
@@ -529,13 +529,21 @@ test("each file that exists gets one card, and is sought in the chat's project f
 test("a picture that several projects have by one name is the one of the chat's project", async () => {
   projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
   Object.assign(cInst('claude-1'), { chat: { project: '/p' } });
-  tellHomes(homeOf);
+  tellHomes(homeOf, placesMeant);
   bridge({
-    resolveFile: async (path: string, home?: string) => ({ ok: true, path: `${home}/${path}` }),
+    resolveFile: async (path: string, home?: string) => ({
+      ok: true,
+      path: path.startsWith('/') ? path : `${home}/${path}`,
+    }),
     readFile: async (path: string) => ({ ok: true, kind: 'image', dataUrl: `data:image/png;${path}` }),
   });
   addBotText(page.feed, '![Sales](out/sales.png)');
   await expect.poll(() => one('.md-img-shown img')?.src).toBe('data:image/png;/p/out/sales.png');
+  // But the agent may have drawn it in the other.
+  page.feed.replaceChildren();
+  const drawn = { k: 'step', text: 'Command: python3 sales.py', c: ['/other/out/sales.png'] };
+  addBotText(page.feed, '![Sales](out/sales.png)', { role: 'bot', work: { items: [drawn] } });
+  await expect.poll(() => one('.md-img-shown img')?.src).toBe('data:image/png;/other/out/sales.png');
 });
 
 test('a picture that the answer shows gets no card', async () => {

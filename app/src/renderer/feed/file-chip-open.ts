@@ -55,7 +55,7 @@ const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
  * name means the one that this turn changed, or else the one that was last changed or named in full above. So does
  * "src/lib.rs", but in the chat's own project that is one file only. Gives what to look for, the likeliest first.
  */
-function placesMeant(path: string, near: Element): string[] {
+export function placesMeant(path: string, near: Element): string[] {
   const col = near.closest<HTMLElement>('.agent-col');
   if (!col || isWholePath(path)) return [path];
   const [studio, home] = [studioOf(near), homeOf(near)];

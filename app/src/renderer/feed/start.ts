@@ -2,7 +2,7 @@ import { tellHomes } from '../base/md-images.ts';
 import { offer } from '../state/calls/index.ts';
 import { onProjectsChanged } from '../state/projects.ts';
 import { followDays } from './answer-time.ts';
-import { homeOf, setupFileChipOpen } from './file-chip-open.ts';
+import { homeOf, placesMeant, setupFileChipOpen } from './file-chip-open.ts';
 import { startLivePhase } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
 import { setupScrollDownBtn } from './scroll-down-btn.ts';
@@ -18,6 +18,6 @@ export function startFeed(): void {
   });
   onProjectsChanged(refreshWelcome);
   setupFileChipOpen();
-  tellHomes(homeOf);
+  tellHomes(homeOf, placesMeant);
   followDays();
 }

@@ -4,7 +4,7 @@ import { permClassOf, permDeed, permRawText, permWhatText } from '../../shared/p
 import { permStepsLine } from '../../shared/perm-steps.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
-import { type ProjectEntry, projectAt, projectBaseName, projects, projectTitle } from '../state/projects.ts';
+import { projectAt, projectBaseName, projectTitle, projectWith } from '../state/projects.ts';
 import {
   type CardHost,
   cardLine,
@@ -70,12 +70,12 @@ function placeOf(card: PermissionCard): HTMLElement[] {
 }
 
 /** A project of many packages has many files of one name. */
-function placeOfEdit({ kind, label, detail, movedFrom }: PermissionCard) {
-  if (kind !== 'edit' || movedFrom || !detail.endsWith(`/${label}`)) return undefined;
-  const folder = detail.slice(0, -label.length - 1);
-  const holds = ({ path }: ProjectEntry) => `${folder}/`.startsWith(`${path}/`);
-  const project = projects.filter(holds).sort((a, b) => b.path.length - a.path.length)[0]?.path;
-  return project && { project, folder: folder.slice(project.length + 1) };
+function placeOfEdit({ kind, label, detail, movedFrom, fileCount }: PermissionCard) {
+  const project = projectWith(detail)?.path;
+  // Of many files each names its own folder.
+  if (project && fileCount) return { project, folder: '' };
+  if (!project || kind !== 'edit' || movedFrom || !detail.endsWith(`/${label}`)) return undefined;
+  return { project, folder: detail.slice(project.length + 1, -label.length - 1) };
 }
 
 /** What a yes may open beyond this one action. */

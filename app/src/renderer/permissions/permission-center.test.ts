@@ -115,11 +115,13 @@ test("the card of a change names the file's folder, since each package has an in
     place('/p/packages/cart/src/index.ts'),
     place('/p/index.ts'),
     place('/p/packages/old/src/index.ts'),
+    place('/p/packages/old/a.ts\n/p/packages/old/src/b.ts', { label: '', fileCount: 2 }),
     place('/p/a.ts → /p/index.ts', { movedFrom: '/p/a.ts' }),
   ]).toEqual([
     'In the folder “Shop/packages/cart/src”',
     'In the folder “Shop”',
     'In the folder “old/src”',
+    'In the folder “old”',
     none,
   ]);
   projects.length = 0;

@@ -46,9 +46,11 @@ export const projectTitle = (project?: ProjectEntry): string =>
 export const projectAt = (path: string | undefined): ProjectEntry | undefined =>
   projects.find((project) => project.path === path);
 
-/** The project that holds a file. */
+/** The project that holds a file: of two that lie in each other the inner one. */
 export const projectWith = (path: string): ProjectEntry | undefined =>
-  projects.find((project) => path.startsWith(`${project.path}/`));
+  projects
+    .filter((project) => path.startsWith(`${project.path}/`))
+    .sort((a, b) => b.path.length - a.path.length)[0];
 
 /** A chat begun from the phone has only a working folder. */
 export const chatProjectPath = (chat: Chat | null | undefined): string => chat?.project || chat?.cwd || '';
