@@ -15,7 +15,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { t } from '../../core/i18n.ts';
-import { runGit, statusOf, withRepoLock } from './git.ts';
+import { repoRootOf, runGit, statusOf, withRepoLock } from './git.ts';
 import { readLog } from './read-versions.ts';
 import { failed, refuse } from './refusals.ts';
 import { discardUnsaved, saveVersion } from './save-version.ts';
@@ -39,6 +39,15 @@ test("the status leaves the index to the person's own git", async () => {
   const before = index();
   utimesSync(join(root, 'a.md'), 1, 1);
   expect([(await statusOf(root)).count, index()]).toEqual([0, before]);
+});
+
+test('a repository of the whole home folder is none of the projects below it', async () => {
+  const { root: home, write } = repository({ '.bashrc': '' });
+  write({ 'shop/a.md': '' });
+  const shop = join(home, 'shop');
+  vi.stubEnv('HOME', home);
+  expect([await statusOf(home), await statusOf(shop)]).toMatchObject([{ count: 1 }, { isRepo: false }]);
+  expect(await repoRootOf(shop)).toBe(shop);
 });
 
 test('a repository without a version has an empty list of them', async () => {

@@ -1,18 +1,24 @@
+import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { diskReader } from '../../core/disk-reader.ts';
+import { resolveSafe } from '../../core/safe/index.ts';
 import { leaveOutOfVersions } from './left-out.ts';
 
 /** For each busy repository, the end of the operation that asked last. */
 const repoLocks = new Map<string, Promise<unknown>>();
 
-/** The root of the repository that holds the folder, found without starting git; outside any, the folder itself. */
+/**
+ * The root of the repository that holds the folder, found without starting git; outside any, the folder itself. It stops
+ * below the home folder, as `runGit` does.
+ */
 export async function repoRootOf(dir: string): Promise<string | undefined> {
   if (!dir) return undefined;
   const disk = diskReader(dir);
   const start = (await disk.realPath(dir).catch(() => undefined)) ?? resolve(dir);
+  const home = resolveSafe(homedir());
   for (let folder = start; ; folder = dirname(folder)) {
     if (await disk.stat(join(folder, '.git')).catch(() => undefined)) return folder;
-    if (dirname(folder) === folder) return start;
+    if ([folder, home].includes(dirname(folder))) return start;
   }
 }
 

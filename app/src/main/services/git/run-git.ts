@@ -2,7 +2,7 @@
 // so it starts no program that the repository names.
 import { execFileSync } from 'node:child_process';
 import { closeSync, openSync, readdirSync, readSync, rmSync, statSync } from 'node:fs';
-import { uptime } from 'node:os';
+import { homedir, uptime } from 'node:os';
 import { join } from 'node:path';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { isFar } from '../../core/mounts.ts';
@@ -45,8 +45,9 @@ const READ_FLAGS: Readonly<Record<string, readonly string[]>> = {
 type Setting = readonly [key: string, value: string];
 
 export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
-  // Callers match git's words in English.
-  const env: Record<string, string> = { ...buildEnv(), LC_ALL: 'C' };
+  // Callers match git's words in English. A project doesn't belong to a repository of the whole home folder: a version
+  // would take all that lies there along, and a push would publish it.
+  const env: Record<string, string> = { ...buildEnv(), LC_ALL: 'C', GIT_CEILING_DIRECTORIES: homedir() };
   for (const [name, value] of Object.entries(extraEnv)) env[name] = String(value);
   const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
   const command = args[place] ?? '';
