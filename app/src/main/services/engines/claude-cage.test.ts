@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { cmdParse } from '../../../shared/cmd-parse.ts';
+import { configurePlaces } from '../files/index.ts';
 import * as cage from './claude-cage.ts';
 
 let home: string;
@@ -28,6 +29,17 @@ test('the deny rules close both homes, key folders and secret names, each mask o
   }
   expect(new Set(rules).size).toBe(rules.length);
   expect(['C:\\Users\\a', '/Users/a', '///a'].map(cage.denyAbs)).toEqual(['//c/Users/a', '//Users/a', '//a']);
+});
+
+test('a project among the settings of programs is open to its agent, and what lies around it is not', () => {
+  for (const name of ['gh', 'nvim']) mkdirSync(at(`.config/${name}`));
+  configurePlaces({ getEnabledRoots: () => [at('.config/nvim'), at('.ssh')] });
+  const rules = cage.buildSecretDenyRules();
+  configurePlaces({ getEnabledRoots: () => [] });
+  const closed = ['.ssh', '.config', '.config/gh', '.config/nvim'].map((name) =>
+    rules.includes(`Read(/${at(name)}/**)`),
+  );
+  expect(closed).toEqual([true, false, true, false]);
 });
 
 test('projects, grants and reading anywhere open personal folders; keys stay closed, also behind a link', () => {

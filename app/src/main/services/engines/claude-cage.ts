@@ -1,5 +1,6 @@
 import { isAbsolute, join } from 'node:path';
 import { listOf } from '../../../shared/values.ts';
+import { namesIn } from '../../core/look-up.ts';
 import { isOwnTemp } from '../../core/own-temp.ts';
 import {
   isSecretFile,
@@ -11,7 +12,7 @@ import {
 } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { mayLieIn } from '../access/word-places.ts';
-import { closedFolders, spoolDir } from '../files/index.ts';
+import { closedFolders, realRoots, spoolDir } from '../files/index.ts';
 import { homeDenyPaths, KEYCHAINS, personalDirs } from './closed-places.ts';
 import { claudeConfigDir, codexHomeDir } from './engine-homes.ts';
 
@@ -36,13 +37,24 @@ export const denyAbs = (path: string): string =>
     .replace(/^([A-Za-z]):\//, (_, drive: string) => `/${drive.toLowerCase()}/`)
     .replace(/^\/*/, '//');
 
+/** A rule has no exceptions: of a closed place with a project in it, such as ~/.config/nvim, all that lies around that. */
+function aroundProjects(closed: string): string[] {
+  const real = resolveSafe(closed);
+  const roots = realRoots();
+  if (!roots.some((root) => root !== real && isWithin(root, real))) return [closed];
+  const beside = namesIn(closed).map((name) => join(closed, name));
+  return beside.filter((path) => !roots.includes(resolveSafe(path))).flatMap(aroundProjects);
+}
+
 /** What the agent program's own file tools may never open, at any access level. Its Edit rules cover writing. */
 export function buildSecretDenyRules(): string[] {
   const masks = [
     `${denyAbs(claudeConfigDir())}/**`,
     `${denyAbs(codexHomeDir())}/**`,
     ...DATA_SECRETS.map((name) => denyAbs(join(userDataDir(), name))),
-    ...homeDenyPaths().flatMap((path) => [denyAbs(path), `${denyAbs(path)}/**`]),
+    ...homeDenyPaths()
+      .flatMap(aroundProjects)
+      .flatMap((path) => [denyAbs(path), `${denyAbs(path)}/**`]),
     ...SECRET_NAMES,
     ...secretProjectDenyGlobs(),
   ];
