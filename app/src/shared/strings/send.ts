@@ -93,6 +93,11 @@ export const sendStrings: Strings = {
     en: "the project's disk doesn't answer. Check the disk or the network",
     hy: 'նախագծի սկավառակը չի պատասխանում։ Ստուգեք սկավառակը կամ ցանցը',
   },
+  'queue.why.ownFiles': {
+    ru: 'в одном из проектов лежат и файлы самого VARNOLT, как в домашней папке. Уберите этот проект из списка и добавьте только папку, в которой работаете',
+    en: 'one of your projects also holds VARNOLT’s own files, as the home folder does. Remove it from the list, and add just the folder you work in',
+    hy: 'նախագծերից մեկում կան նաև VARNOLT-ի սեփական ֆայլերը, ինչպես տնային պանակում։ Հանեք այն ցանկից և ավելացրեք միայն այն պանակը, որում աշխատում եք',
+  },
   // The connection of the tools is a temporary file, and the system may keep those in memory.
   'queue.why.taskHostUnavailable': {
     ru: 'инструменты агента не запустились. Возможно, заполнен диск или папка временных файлов: освободите место или перезагрузите компьютер',

@@ -5,6 +5,7 @@ import { t } from '../../../core/i18n.ts';
 import { findBin } from '../../../core/safe/index.ts';
 import { claudeModeFor } from '../../access/access-levels.ts';
 import { autonomyRule, readAnywhereRule } from '../../access/conduct.ts';
+import { cageReason } from '../../engines/cage-error.ts';
 import { claudeSealedDir } from '../../engines/engine-homes.ts';
 import { type LaunchOptions, spawnEngine } from '../../engines/engine-process-cage.ts';
 import { chatReadRoots } from '../../engines/turn-belt.ts';
@@ -116,11 +117,11 @@ function startCaged(
     return spawnEngine('claude', program, args, options);
   } catch (error) {
     forget(ownServers);
-    const code = codeOf(error);
-    if (code === 'ENGINE_CAGE_LAUNCHER_MISSING') throw new LaunchRefused('noCage', t('main.claude.noCage'));
-    const isDiskSilent = code === 'ENGINE_CAGE_DISK_SILENT';
-    const err = isDiskSilent ? t('queue.why.diskSilent') : messageOf(error);
-    throw new LaunchRefused(isDiskSilent ? 'diskSilent' : 'cage', t('main.claude.startFail', { err }));
+    if (codeOf(error) === 'ENGINE_CAGE_LAUNCHER_MISSING')
+      throw new LaunchRefused('noCage', t('main.claude.noCage'));
+    const reason = cageReason(error);
+    const err = reason ? t(`queue.why.${reason}`) : messageOf(error);
+    throw new LaunchRefused(reason ?? 'cage', t('main.claude.startFail', { err }));
   }
 }
 

@@ -6,6 +6,7 @@ import { warn } from '../../../core/log.ts';
 import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import { type ChatProject, chatProject } from '../../chats/chat-project.ts';
 import { answerChat } from '../../engines/answer-evidence.ts';
+import { cageReason } from '../../engines/cage-error.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { carryInto } from '../../evidence/steps/answer-advice.ts';
@@ -95,7 +96,8 @@ function refusalOf(error: unknown): StartRefused {
   if (error instanceof ServerBusy) return new StartRefused('serverBusy', error.message);
   if (codeOf(error) === 'TASK_HOST_UNAVAILABLE')
     return new StartRefused('taskHostUnavailable', t('main.taskTools.connectionFailed'));
-  if (codeOf(error) === 'ENGINE_CAGE_DISK_SILENT') return new StartRefused('diskSilent');
+  const caged = cageReason(error);
+  if (caged) return new StartRefused(caged);
   if (error instanceof RpcError || error instanceof RpcTimeout) {
     const { text, connect } = codexError(error.message);
     return new StartRefused(connect ? 'loginNeeded' : '', text);
