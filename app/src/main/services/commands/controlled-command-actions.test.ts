@@ -257,6 +257,15 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', steps)).toMatchObject({ value: { stdout: 'checked\n', appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
 
+  // Is the new word in, and the old one gone?
+  read('greet.txt');
+  const both = 'sed -i s/hi/hey/ greet.txt; grep -n hey greet.txt; grep -nw hi greet*';
+  expect(await run('bash', '-c', both)).toMatchObject({ value: { stdout: '1:hey\n', appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
+  read('greet.txt');
+  const unseen = both.replace('; grep -nw', '; node -e "process.exit(1)" && grep -nw');
+  expect(await run('bash', '-c', unseen)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+
   read('greet.txt');
   // Nobody knows how that program tells a failure, but the search has begun.
   const checked = 'grep -w hi greet.txt; sed -i s/hi/hey/ greet.txt && node -e 1 && grep -w hi greet.txt';

@@ -128,12 +128,16 @@ export function readRunCodes(output: unknown) {
   return { stderr, runs, ends: told.length - runs.length };
 }
 
+/** Whether the shell may count the second call as one of the first pattern: `'-n 13:00'*` takes in `'-n 13:00 a.html'`. */
+const takesIn = (pattern: string, other: string): boolean =>
+  pattern === other || (pattern.endsWith('*') && other.startsWith(pattern.slice(0, -2)));
+
 /** The last call of a line, if all before it has let it begin. */
 export function reachedEnd(line: string, ends: number): readonly string[] | undefined {
   const calls = callsIn(line);
   const [end, ...alike] = calls.flatMap((words) => runOf(words, /./)).reverse();
   const isAlike = ({ program, pattern }: Run) =>
-    program === end?.program && (pattern === end.pattern || end.pattern.endsWith('*'));
+    program === end?.program && (takesIn(pattern, end.pattern) || takesIn(end.pattern, pattern));
   return calls.length === 1 || ends > alike.filter(isAlike).length ? calls.at(-1) : undefined;
 }
 
