@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { Window as ShellWindow } from '../src/main/core/shell-types.ts';
 import { createMainWindow } from '../src/main/services/window/main-window.ts';
+import { Contents } from '../src/main/shell/chromium/contents.ts';
 import type {} from '../src/renderer/base/sundrel.ts';
 import { windowCode } from './looks/hands.ts';
 import { INDEX, type OpenShell, openTestShell } from './open-shell.ts';
@@ -89,11 +90,11 @@ test('the newest warning stands alone, the one before it comes back, and a separ
   await page.evaluate(() => document.body.classList.remove('is-detached-host'));
 });
 
-test.each(['page', 'browser'])('a %s that died is offered again', async (what) => {
+const killBrowser = (folder: string) => process.kill(Number(browserOn(folder)), 'SIGKILL');
+
+/** Answers the question whether to load a window again, and gives its page. */
+async function loadAgain(open: OpenShell, main: ShellWindow): Promise<Page> {
   const loaded = new Promise<void>((resolve) => main.webContents.on('did-finish-load', resolve));
-  const session = await page.context().newCDPSession(page);
-  if (what === 'page') void session.send('Page.crash').catch(() => undefined);
-  else process.kill(Number(browserOn(open.folder)), 'SIGKILL');
   let box: Page | undefined;
   const question = async () => {
     await open.connect().catch(() => undefined);
@@ -110,8 +111,36 @@ test.each(['page', 'browser'])('a %s that died is offered again', async (what) =
   await answer(box as Page, 'Перезагрузить');
   await loaded;
   await open.connect();
-  [page] = open.pages() as [Page];
+  const [page] = open.pages() as [Page];
   expect(await page.evaluate(() => typeof window.sundrel)).toBe('object');
+  return page;
+}
+
+test.each(['page', 'browser'])('a %s that died is offered again', async (what) => {
+  const session = await page.context().newCDPSession(page);
+  if (what === 'page') void session.send('Page.crash').catch(() => undefined);
+  else killBrowser(open.folder);
+  page = await loadAgain(open, main);
+});
+
+test('a browser that dies before the first page is there brings that page, too', async () => {
+  const folder = tempFolder('varnolt-shell-');
+  const { attach } = Contents.prototype;
+  vi.spyOn(Contents.prototype, 'attach').mockImplementationOnce(function (this: Contents, target) {
+    attach.call(this, target);
+    killBrowser(folder);
+  });
+  const starting = await openTestShell(folder, async (shell) => {
+    shell.ipcMain.handle('ui:lang', () => 'ru');
+    const window = createMainWindow({ shell, indexPath: INDEX, isQuitting: () => false, engines: [] });
+    const crashed = new Promise<void>((resolve) =>
+      window.webContents.on('render-process-gone', () => resolve()),
+    );
+    await expect(window.loadFile(INDEX)).rejects.toThrow('gone');
+    await crashed;
+  });
+  onTestFinished(() => starting.close());
+  await loadAgain(starting, starting.shell.windows()[0] as ShellWindow);
 });
 
 test('closing asks while an agent works, and stops its turns', async () => {

@@ -43,9 +43,13 @@ export class ChromiumWindow extends EventEmitter implements Window {
   }
 
   async loadFile(path: string): Promise<void> {
+    const { navigation } = this.webContents;
+    const address = this.#origin.addressOf(path);
+    // Already known to a reload when the browser crashes before it gets that far.
+    navigation.address = address;
     await this.webContents.target;
     await this.#sized;
-    await this.webContents.navigation.load(this.#origin.addressOf(path));
+    await navigation.load(address);
   }
 
   async loadEmpty(): Promise<void> {
