@@ -96,6 +96,8 @@ const QUESTIONS = [
   'Please check if the IBAN is right. I only want to know.',
   'I would like to know how many guests we had in July',
   'Look at the March list, but change nothing.',
+  "Build fails since Monday, why? Start isn't any better.",
+  'how to remove the old rows',
   // Russian
   'Подскажите, пожалуйста, сколько счетов не оплачено?',
   'подскажи пожалуйста какие договоры заканчиваются в марте',
@@ -117,6 +119,8 @@ const QUESTIONS = [
   'Объясни, почему сумма меньше.',
   'Расскажи, что делает скрипт.',
   'кто хочет прийти, а кто нет',
+  'Удалить ли старые счета?',
+  'как лучше удалить дубли',
   'слушай а сколько у нас клиентов из казани',
   'почему сумма в марте меньше чем в феврале',
   // Armenian
@@ -129,6 +133,7 @@ const QUESTIONS = [
   'ինչու է մարտի գումարը փոքր',
   'Բացատրիր, թե ինչպես է աշխատում մուտքը։',
   'Ունե՞նք թեստ աշխատավարձի համար։',
+  'Ջնջե՞լ հին տողերը։',
   'Կարո՞ղ ենք շեմը բարձրացնել առանց որևէ բան կոտրելու։',
   'Ինչո՞ւ չես կարծում, որ գումարը ճիշտ է։',
   // Beside a plain sentence

@@ -48,14 +48,15 @@ const ASKS_FOR = new RegExp(`(?<![\\p{L}-])(?=${REQUEST})(?<!${ASKED_THING})`, '
 
 /** A question that was dictated has no sign. "When the guest says yes show the map" is none. */
 const OPENS_QUESTION = opening(
-  'why|who(?:se)?|whether|how (?:many|much|long|old|big|far|often)|do (?:we|i|you|they|any)',
+  'why|who(?:se)?|whether|how (?:to|many|much|long|old|big|far|often)|do (?:we|i|you|they|any)',
   '(?:(?:what|which|when|where|how) |(?:what|which)(?: (?!(?:i|we) )\\p{L}+){1,4} )?(?:is|are|was|were|has|does|did|will|would|can|could)',
   'what (?:happen\\p{L}*|if|do)|(?:tell|say|explain(?: to)?) me(?! when)',
   '(?:explain|i wonder)(?= (?:wh|how|if))',
   "i(?:['’]d| would| only| just)* (?:like|want(?:ed)?) to (?:know|ask)|хотел[аи]?(?: бы)? (?:узнать|спросить|уточнить)",
+  '(?:как|чем|где|куда)(?: лучше| можно| мне| нам)* \\p{L}+(?:ть|ти)',
   'почему|зачем|сколько|кто|чей|как (?:ты |вы )?дума(?:ешь|ете)|как(?:ой|ая|ое|ие)|что (?:будет|если|такое|значит|случилось|это)|\\p{L}+ ли',
   '(?:скажи|подскажи|расскажи|объясни)(?:те)?(?= ?,| пожалуйста)',
-  'ինչու|ով|քանի|ինչքան|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
+  'ինչու|ով|քանի|ինչքան|ինչպես|ինչ է|(?:ասա|պատմիր|բացատրիր)(?= ?,? թե)',
 );
 
 /** In a notice: "Who wants to come along, call me." */
@@ -94,10 +95,15 @@ const INFINITIVE = /(?:ть|[внрд]ести|[եա]լ)$/u;
 
 const wordsOf = (text: string) => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 
+/** "Build fails, why?" and "Удалить ли старые?" */
+const IS_TOLD =
+  /^\p{L}+ (?:ли|(?:is|was|has|does|did|can|will|won)(?:n?['’]t)?|fails|failed|says|takes|works|breaks|broke|hangs|stops|needs)(?![\p{L}.-])/iu;
+
 /** "Do" opens questions, too. */
 function opensOrder(clause: string): boolean {
-  const [verb = '', next = ''] = wordsOf(clause.replace(SMALL_WORDS, ''));
-  return ORDERS.has(verb) && (verb !== 'do' || /^(?:it|that|this|so)$/.test(next));
+  const said = clause.replace(SMALL_WORDS, '');
+  const [verb = '', next = ''] = wordsOf(said);
+  return ORDERS.has(verb) && !IS_TOLD.test(said) && (verb !== 'do' || /^(?:it|that|this|so)$/.test(next));
 }
 
 /** Russian and Armenian have a form for orders. An English verb gives one where a clause begins. */
@@ -125,7 +131,12 @@ function asks(sentence: string): boolean {
 }
 
 function isOrder(sentence: string): boolean {
-  const said = sentence.replaceAll('՞', '').replace(FORBIDS, '').replace(LOOKS, 'look');
+  // "Ջնջե՞լ" asks whether to, "կարո՞ղ ես ջնջել" orders it.
+  const said = sentence
+    .replace(/\p{L}+[եա]՞լ/gu, '')
+    .replaceAll('՞', '')
+    .replace(FORBIDS, '')
+    .replace(LOOKS, 'look');
   return holdsOrder(said) || ASKS_FOR.test(said);
 }
 
