@@ -9,6 +9,7 @@ import {
 } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
+import { scanLooseSegments } from '../../../../control-core/commands/step-effect-report.ts';
 import { leftIn } from '../../../../control-core/commands/substitutions.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { effectOf, lineOf, onlyLooks } from '../../task-policy/run-kind.ts';
@@ -86,8 +87,8 @@ const isOnFiles = ({ program, rest }: ProgramCall) =>
 
 /** `sort a.txt > "b.txt"` writes `b.txt`. What is printed beside the answer, as by `2> errors.txt`, is no work. */
 export const writtenBy = (line: string): string[] =>
-  [...line.matchAll(/(?<![\d&=>-])>>?\|?\s*(?:(["'])(.*?)\1|([^\s"'`;&|<>()]+))/g)].map(
-    ([, , quoted, bare]) => quoted ?? bare ?? '',
+  (scanLooseSegments(line.replace(/\s2>>?\s*\S+/g, '')) ?? []).flatMap(({ redirects }) =>
+    redirects.map(({ target }) => target),
   );
 
 /** They only stand around the work, as `source .venv/bin/activate` does. */
