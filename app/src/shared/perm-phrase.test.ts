@@ -137,12 +137,13 @@ test.each([
     'cat a.md >/dev/tcp/b.com/80; cat a.md > /dev/sda; curl localhost > /dev/udp/b.com/80; curl localhost > a.md',
     'Step by step: connect to the internet → write a file → connect to the internet → write a file',
   ],
-  ...['-o a.md localhost', '-sSoa localhost', 'localhost --output "a b.md"', '-O localhost/a.md'].map(
-    (rest) => [`cd a; curl ${rest}`, 'Step by step: go to the folder “a” → write a file'],
-  ),
+  ...[
+    ...['curl -o a.md localhost', 'curl -sSoa localhost', 'curl localhost --output "a b.md"'],
+    ...['curl -O localhost/a.md', 'wget -q localhost/a.md', 'wget -O a.md localhost'],
+  ].map((line) => [`cd a; ${line}`, 'Step by step: go to the folder “a” → write a file']),
   [
-    'wget -q localhost/a.md; wget -qO- localhost; curl -o a.md b.com; curl -o- -XPOST localhost; wget b.com',
-    'Step by step: write a file → ask a program on this computer → connect to the internet → ask a program on this computer → connect to the internet',
+    'wget -qO- localhost; curl -o a.md b.com; curl -o- -XPOST localhost; wget b.com',
+    'Step by step: ask a program on this computer → connect to the internet → ask a program on this computer → connect to the internet',
   ],
   ['a;b;c;d;e;f;constructor', 'Step by step: a → b → c → d → e and 2 more'],
   ["/bin/bash -lc 'rm x'", 'Bash (there are more commands inside: look at the whole command)'],

@@ -25,16 +25,18 @@ const THIS_COMPUTER =
   /^(?<quote>["']?)(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?][^"']*)?\k<quote>$/;
 /** Not `-xPROXY` and `-KFILE`, which may lead elsewhere. */
 const PLAIN_FLAG = /^-(?:-[\w-]+|[A-JL-Za-wyz]+-?)$/;
-/** What belongs to an option of `curl` and is no address: `-o /dev/null -w '%{http_code}' -H 'Accept: text/html'`. */
-const OPTION_WITH_VALUE =
-  /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g;
+/** What belongs to an option and is no address: `curl -o /dev/null -w '%{http_code}' -H 'Accept: text/html'`, `wget -qO- …` */
+const OPTION_WITH_VALUE: Readonly<Record<string, RegExp>> = {
+  curl: /\s(?:-[sSfikLvgG]*[owXHdm]|--(?:output|write-out|request|header|data|json|max-time|retry))[ =](?:'[^']*'|"(?:\\.|[^\\"])*"|[^\s'"]+)(?!\S)/g,
+  wget: /\s(?:-\w*[OP] ?|--(?:output-document|directory-prefix)[ =])(?:'[^']*'|"[^"]*"|[^\s'"]+)(?!\S)/g,
+};
 /** An output that goes into a file: `> a.md`, not `2>&1` or `>/dev/null`. */
 const WRITES_FILE = /(?<![<=-])>{1,2}\|?[ \t]*(?![\s&>(]|\/dev\/(?:null|std|tty|fd))/;
 /** `sort -o a.md`, `tree -o a.md`, `uniq a.md b.md` */
 const WRITES_NAMED = /^(?:sort|tree) (?:.* )?(?:-\w*o|--o)|^uniq(?: -\S+)* [^-\s]\S* [^\s\d<>&]/;
 /** `curl -so a.md localhost`, `curl -O localhost/a.md`, `wget localhost/a.md`; not `curl -o /dev/null` or `wget -qO-` */
 const SAVES_ANSWER =
-  /^curl (?:.* )?(?:-[sSfikLvgGJR]*[oO]|--(?:output|remote-name))(?! ?["']?(?:-(?!\S)|\/dev\/(?:null|std|tty|fd)))|^wget (?!(?:.* )?(?:--spider|-\w*O-))/;
+  /^curl (?:.* )?(?:-[sSfikLvgGJR]*[oO]|--(?:output|remote-name))(?! ?["']?(?:-(?!\S)|\/dev\/(?:null|std|tty|fd)))|^wget (?!(?:.* )?(?:--spider|(?:-\w*O ?|--output-document[ =])(?:-|\/dev\/null)(?!\S)))/;
 const QUOTED = /'[^']*'|"(?:\\.|[^\\"])*"/g;
 const INSTALLS = new Set(['install', 'add', 'i']);
 const LISTS = new Set(['list', 'ls', 'info', 'search', '--version', '-v']);
@@ -201,7 +203,7 @@ const isLead = (word: string) =>
 /** `curl -s localhost:8080/health`. Any other word may be a second address. */
 function asksThisComputer(link: string, prog: string): boolean {
   const request = link.replace(TO_FILE, '');
-  const words = wordsOf(prog === 'curl' ? request.replace(OPTION_WITH_VALUE, '') : request);
+  const words = wordsOf(request.replace(OPTION_WITH_VALUE[prog] ?? '', ''));
   const asked = words.slice(words.findIndex((word) => permBaseName(word) === prog) + 1);
   return (
     asked.some((word) => THIS_COMPUTER.test(word)) &&
