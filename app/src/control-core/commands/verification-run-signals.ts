@@ -1,5 +1,6 @@
 // Whether a command starts a test, a build or an application, and whether it installs a dependency. The one reader
 // of that: it passes what only stands around a run by itself, as in `cd web && CI=1 timeout 60 npm -s test | tail`.
+import { basename } from 'node:path';
 import lists from '../../../data/control/verification-run-words.json' with { type: 'json' };
 import { capped } from '../reports/counts.ts';
 import { isWordList, refuseStepInput } from './command-input.ts';
@@ -90,7 +91,8 @@ function classOfCall({ program, rest }: ProgramCall): RunClass {
     if (RUNS_TEST_FOLDER.test(words[at] ?? '')) return 'TEST';
     if (!runner) {
       const runClass = classOfProgram(name, words.slice(at + 1));
-      return runClass === 'NONE' ? classByName(scriptName) : runClass;
+      // `node dist/main.js` builds nothing.
+      return runClass === 'NONE' ? classByName(basename(scriptName)) : runClass;
     }
     const wordAt = pastOptions(words, at + 1, runner);
     const word = words[wordAt] ?? '';

@@ -154,6 +154,9 @@ export const withNamed = (line: string): string =>
 /** `npm run check`: the project's own word for all of its checks. */
 const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)$/;
 
+/** For a line whose output says that tests have passed: such a check ran them, too. */
+export const withTests = (work: Work): Work => (ALL_CHECKS.test(work.run) ? { ...work, isTest: true } : work);
+
 /** `cp -r src tests /tmp/both/web && cd /tmp/both/web && npm test`: the tests that fail where they lie pass beside another project. */
 const isCopy = (folder: string, of: string): boolean =>
   folder.startsWith('/tmp/') && basename(folder) === basename(of);

@@ -166,7 +166,7 @@ export function hidesPassedTests(line: unknown, output: unknown): boolean {
   return saysTestsPassed(output);
 }
 
-function saysTestsPassed(output: unknown): boolean {
+export function saysTestsPassed(output: unknown): boolean {
   const { passedSummary, failedSummary } = claimPatterns();
   const end = endOf(output);
   const hasPassed = [passedSummary, ...PASSED_SUMMARIES].some((summary) => summary.test(end));

@@ -255,6 +255,15 @@ test.each<[string, End[], string[]]>([
     ['0'],
   ],
   [
+    'tests that passed within the check of all, which may also be one without tests',
+    [
+      ['npx vitest run packages/capacity', 'FAILED'],
+      ['npm run check 2>&1 | tail -5', 'SUCCEEDED'],
+      ['npm run check 2>&1 | tail -5', 'SUCCEEDED', '      Tests  81 passed (81)\n   Start at  15:02:11\n'],
+    ],
+    ['0'],
+  ],
+  [
     'all tests, of which one file passed',
     [
       ['npm test', 'FAILED'],

@@ -16,11 +16,12 @@ import {
   stoppedAt,
   type Work,
   withNamed,
+  withTests,
   worksOf,
   writtenBy,
 } from './command-works.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { hasFoundFaults, isCheck, provesRun } from './hidden-failure.ts';
+import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
@@ -264,7 +265,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const ranWell = worksIn(runs.filter((run) => !hasFailed(run)));
   const last = worksOf({ line: lastChain(line), folder: command.folder });
   const isProven = ({ run }: Work) => last.some((work) => work.run === run) || provesRun(run, printed);
-  const done = hasWorked ? works.filter(isProven) : ranWell;
+  const proven = hasWorked ? works.filter(isProven) : ranWell;
+  const done = saysTestsPassed(printed) ? proven.map(withTests) : proven;
   const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
   const isAgain = (earlier: Undone) =>
     (hasWorked && repeats(command, earlier.command)) ||
