@@ -13,7 +13,7 @@ import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
 import { openFolder } from './folder-links.ts';
-import { changedFilesIn, type StepRow } from './step-row.ts';
+import { changedByCommandsIn, changedFilesIn } from './step-row.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -43,12 +43,6 @@ function inOwnStudio(candidates: unknown, near: Element): string {
   const isThere = (path: string) => path.replace(/[/\\][^/\\]*$/, '') === studio;
   return listOf(candidates).map(textOf).find(isThere) ?? '';
 }
-
-/** What the commands in a part of a chat have changed. Older chats name it from their project's folder. */
-const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
-  [...part.querySelectorAll<StepRow>('.step')]
-    .flatMap((row) => row._changedNames ?? [])
-    .map((name) => (isWholePath(name) ? name : `${home}/${name}`));
 
 /**
  * Every package of a project may have its "package.json", and the chat's studio a "план.md" like the project's. A bare

@@ -1,3 +1,4 @@
+import { isWholePath } from '../../shared/done-work.ts';
 import type { MissingEdit, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
@@ -51,6 +52,12 @@ export interface StepRow extends HTMLElement {
 /** What the steps in a part of a chat have changed. */
 export const changedFilesIn = (part: ParentNode): string[] =>
   [...part.querySelectorAll<StepRow>('.step')].flatMap((row) => row._changedFiles ?? []);
+
+/** What the commands in a part of a chat have changed. Older chats name it from their project's folder. */
+export const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
+  [...part.querySelectorAll<StepRow>('.step')]
+    .flatMap((row) => row._changedNames ?? [])
+    .map((name) => (isWholePath(name) ? name : `${home}/${name}`));
 
 const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
 

@@ -11,7 +11,7 @@ import type { StudioQuotes } from '../state/calls/studio.ts';
 import type { Chat } from '../state/chats.ts';
 import { projectBaseName } from '../state/projects.ts';
 import type { Attachment } from '../state/windows.ts';
-import { nameStudio, studioAdopt, studioHas, studioRebase } from './studio-folder.ts';
+import { nameStudio, studioAdopt, studioAdoptMade, studioHas, studioRebase } from './studio-folder.ts';
 import { type StudioState, type StudioView, studioOf } from './studio-state.ts';
 import { studioMedia } from './studio-table.ts';
 
@@ -117,14 +117,24 @@ export function studioQuoteLabel(text: string): string | undefined {
   return `▣ ${t('studio.title')}${name ? ` · ${name}` : ''}`;
 }
 
+/** An open studio goes along into the folder that the agent has begun. */
+async function showAdopted(col: HTMLElement, adopt: () => Promise<void>): Promise<void> {
+  const studio = studioOf(col);
+  const before = studio?.folder;
+  await adopt();
+  if (studio && studio.folder !== before)
+    (await import('./studio-window.ts')).studioFollow(studio, { root: studio.folder, all: true });
+}
+
+export async function studioTakesMade(steps: HTMLElement): Promise<void> {
+  const col = colAround(steps);
+  if (col) await showAdopted(col, () => studioAdoptMade(col, steps));
+}
+
 export async function studioCardTag(card: HTMLElement, path: string): Promise<void> {
   const col = colAround(card);
   if (!col) return;
-  const studio = studioOf(col);
-  const root = studio?.folder;
-  await studioAdopt(col, path);
-  if (studio && studio.folder !== root)
-    (await import('./studio-window.ts')).studioFollow(studio, { root: studio.folder, all: true });
+  await showAdopted(col, () => studioAdopt(col, path));
   if (!studioHas(col, path)) return;
   const listing = await ask(() => sundrel().studioList(planChatOf(col).chat?.studio ?? ''));
   const n = listing.ok ? listing.docs.findIndex((doc) => doc.path === path) + 1 : 0;

@@ -5,7 +5,14 @@ import { allAgentChats } from '../chats/chat-pool.ts';
 import { openChatFromProject } from '../chats/open-chat.ts';
 import { offer } from '../state/calls/index.ts';
 import { allGroups, winsInGroup } from '../windows/lookups.ts';
-import { colAround, studioCardTag, studioCommand, studioQuoteLabel, studioSendQuotes } from './chat-link.ts';
+import {
+  colAround,
+  studioCardTag,
+  studioCommand,
+  studioQuoteLabel,
+  studioSendQuotes,
+  studioTakesMade,
+} from './chat-link.ts';
 import { mediaHeadButton, openMediaFromTop } from './media-entries.ts';
 import { studioHas } from './studio-folder.ts';
 import { studioOf } from './studio-state.ts';
@@ -57,6 +64,7 @@ export function startStudio(): void {
     studioOfNewChat,
     studioQuoteLabel,
     studioSendQuotes,
+    studioTakesMade,
   });
   if (waitingTexts().size > 0) void import('./studio-save.ts').then((saves) => saves.startWaitingTexts());
   const mark = document.querySelector<HTMLElement>('.media-top-mark');

@@ -10,7 +10,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
 import { type AgentChat, allAgentChats, everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
-import { changedFilesIn } from '../feed/step-row.ts';
+import { changedByCommandsIn, changedFilesIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
@@ -140,15 +140,17 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
   const known = await studioRebase(col);
   const listing = known ? await ask(() => sundrel().studioList(known)) : undefined;
   const away = listing?.ok && listing.gone ? listing : undefined;
-  if (known && !away) return known;
+  if (known && !away) {
+    if (listing?.ok && listing.docs.length === 0) await studioAdoptMade(col);
+    return chat.studio;
+  }
   // One that has its studio stays where the person has put it.
   if (!known) joinProject(agent, chat);
   const home = planChatOf(col).project?.path ?? '';
   if (!known && !home) return refuse('studio.needProject');
   const make = async () => {
     if (known && !away?.why && !(await askForNew(col, known))) return undefined;
-    // The agent may have begun it, and not have answered yet.
-    for (const path of changedFilesIn(col)) await studioAdopt(col, path);
+    await studioAdoptMade(col);
     if (!known && chat.studio) return chat.studio;
     const made = await answerOf(() =>
       known ? sundrel().studioAnew(known) : sundrel().studioCreate(home, chatDisplayTitle(chat)),
@@ -206,6 +208,13 @@ export async function studioAdopt(col: HTMLElement, path: string): Promise<void>
   if (chat.studio !== own || everyChat().some((other) => other.chat.studio === dir)) return;
   if (own && !(await ask(() => sundrel().studioDrop(own))).ok) return;
   replaceEmpty(agent, chat, dir);
+}
+
+/** The same for all that the agent has made in this part of the window, also before it has answered. */
+export async function studioAdoptMade(col: HTMLElement, part: ParentNode = col): Promise<void> {
+  const home = bare(planChatOf(col).project?.path ?? '');
+  const made = new Set([...changedFilesIn(part), ...changedByCommandsIn(part, home)]);
+  for (const path of made) await studioAdopt(col, path);
 }
 
 /** The chat in whose studio a document lies. */

@@ -154,6 +154,27 @@ test.each([
   },
 );
 
+test.each([
+  { _changedFiles: ['/shop/Студия/Bread/bread.html'] },
+  { _changedNames: ['/shop/Студия/Bread/bread.html'] },
+])("an open studio shows the chat's first page once its agent has made it: %j", async (made) => {
+  const docs: object[] = [];
+  const { chat, col } = openStudioPage({
+    studioList: async (dir: string) => ({ ok: true, docs: dir === STUDIO ? [] : docs }),
+    studioDrop: async () => ({ ok: true }),
+    readFile: async () => ({ ok: true, kind: 'text', content: '<h1>Bread</h1>', mtimeMs: 1 }),
+  });
+  chat.createdAt = 200;
+  await openStudio(col);
+  const steps = document.createElement('div');
+  steps.append(Object.assign(stepRow('Makes bread.html'), made));
+  col.append(steps);
+  docs.push({ path: '/shop/Студия/Bread/bread.html', name: 'bread.html', kind: 'page', born: 300 });
+  calls.studioTakesMade(steps);
+  await vi.waitFor(() => expect(one<HTMLIFrameElement>('.studio-page iframe')?.title).toBe('bread.html'));
+  expect(chat.studio).toBe('/shop/Студия/Bread');
+});
+
 test('a studio whose folder has vanished waits for it, and is made anew only when the person says so', async () => {
   const made: string[] = [];
   const { chat, col } = openStudioPage({

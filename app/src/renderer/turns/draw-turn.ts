@@ -8,6 +8,7 @@ import type { FeedTurn } from '../feed/feed-turn.ts';
 import { appendFeedStep, closeFeedStep } from '../feed/fold.ts';
 import { idleLiveAction, setReadProgress, writingLiveAction } from '../feed/live-phase.ts';
 import { buildMediaBlock, buildTtsAudioBlock } from '../feed/media-block.ts';
+import type { StepRow } from '../feed/step-row.ts';
 import { calls } from '../state/calls/index.ts';
 import { colOfInstance, feedOf } from '../windows/lookups.ts';
 import { showScreenBanner } from '../windows/screen-banner.ts';
@@ -62,7 +63,9 @@ export function openStep(turn: FeedTurn, data: TurnEvents['tool']): void {
 export function endStep(turn: FeedTurn, data: TurnEvents['tool_done']): void {
   forgetMdImages();
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
-  setReadProgress(turn, data.read, turn.steps.get(data.toolId));
+  const row: StepRow | undefined = turn.steps.get(data.toolId);
+  setReadProgress(turn, data.read, row);
+  if (row?.parentElement && (row._changedFiles?.length || row._changed)) calls.studioTakesMade(row.parentElement);
 }
 
 export function showPlan(turn: FeedTurn, { id, items }: TurnEvents['todo']): void {

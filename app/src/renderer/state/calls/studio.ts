@@ -6,6 +6,8 @@ export type StudioQuotes = { readonly quotes: Promise<readonly Quote[]>; onRefus
 export interface StudioCalls {
   /** Adds its number to the card of a document of the chat's studio. */
   studioCardTag(card: HTMLElement, realPath: string): void;
+  /** These steps have changed files: the first document of a chat may have begun its studio. */
+  studioTakesMade(steps: HTMLElement): void;
   studioCommand(text: string): string | undefined;
   openStudio(col: HTMLElement, file: string | null, view: string): void;
   /** The window shows a new chat: the studio that is open beside it gives way to that chat's own. */
