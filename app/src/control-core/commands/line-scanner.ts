@@ -17,8 +17,8 @@ interface CutMode {
   redirects: 'none' | 'output' | 'all';
   /** Brackets and backquotes end a sub-command, so that what stands inside them is one too. */
   opensGroups?: boolean;
-  /** Told of each here-document that the shell hands on as it stands (`<<'EOF'`): its first and last place. */
-  onLiteral?: (from: number, to: number) => void;
+  /** Told of each here-document its first and last place, and whether the shell hands it on as it stands (`<<'EOF'`). */
+  onDocument?: (from: number, to: number, isLiteral: boolean) => void;
 }
 
 // A comment could hide a quote sign and with it a line break, so "#" refuses too.
@@ -27,7 +27,7 @@ const ESCAPABLE = /[(){}!;*?[\]\n]/;
 const ESCAPED_IN_QUOTES = '"\\$`';
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]{1,200})\1/y;
 const PLAIN_RUN = /[^\s"'$~`\\(){}#;|&<>]+/y;
-const PROGRAM = /^(?:[\p{L}\p{N}_.+@][\p{L}\p{N}_.+@-]*|[[:])$/u;
+const PROGRAM = /^(?:[\p{L}\p{N}_.+@][\p{L}\p{N}_.+@-]*|\[\[?|:)$/u;
 
 export const ASSIGNMENT = /^[A-Za-z_]\w*=/;
 
@@ -48,16 +48,27 @@ export const scanEveryCommand = (text: string): string[][] | null =>
   wordsOf(cutLine(text, { strict: false, redirects: 'all', opensGroups: true }));
 
 /** The text less the here-documents that the shell hands on as they stand. */
-export function withoutLiteralDocuments(text: string): string {
+export const withoutLiteralDocuments = (text: string): string =>
+  withDocuments(text, (document, isLiteral) => (isLiteral ? '' : document));
+
+const COMMAND_OR_QUOTE = /\$\((?:[^()]|\([^()]*\))*\)|['"]/g;
+
+/** In the others a quote sign is a letter like any, and hides no `$(…)`: "Don't forget: $(date)". */
+export const withoutDocumentQuotes = (text: string): string =>
+  withDocuments(text, (document, isLiteral) =>
+    isLiteral ? document : document.replace(COMMAND_OR_QUOTE, (found) => (found.length > 1 ? found : ' ')),
+  );
+
+function withDocuments(text: string, edit: (document: string, isLiteral: boolean) => string): string {
   if (!text.includes('<<')) return text;
-  let kept = '';
+  let written = '';
   let end = 0;
-  const onLiteral = (from: number, to: number) => {
-    kept += text.slice(end, from);
+  const onDocument = (from: number, to: number, isLiteral: boolean) => {
+    written += text.slice(end, from) + edit(text.slice(from, to), isLiteral);
     end = to;
   };
-  cutLine(text, { strict: false, redirects: 'all', onLiteral });
-  return kept + text.slice(end);
+  cutLine(text, { strict: false, redirects: 'all', onDocument });
+  return written + text.slice(end);
 }
 
 /** The name of the program that a sub-command's first word runs; empty when it names none. */
@@ -101,7 +112,7 @@ export function cutLine(text: string, mode: CutMode): LinePart[] | null {
       line.endPart();
       for (const { endWord, isLiteral } of hereDocuments) {
         const end = endOfHereDocument(text, at, endWord);
-        if (isLiteral) mode.onLiteral?.(at, end);
+        mode.onDocument?.(at, end, isLiteral);
         at = end;
       }
       hereDocuments = [];

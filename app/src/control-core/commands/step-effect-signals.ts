@@ -56,17 +56,17 @@ export function readStepEffectSignals(text: unknown, isSteered?: IsSteered): Ste
 
 /** These only print a name, and at most make something new and empty in /tmp. `$0` is a script's own path. */
 const PRINTS_ONLY =
-  /^\s*(?:mktemp(?: -d)?|(?:basename|dirname|realpath|readlink -f)(?: --)? "?\$(?:\d|PWD|BASH_SOURCE|\{(?:\d|PWD|BASH_SOURCE(?:\[0\])?(?::-\$0)?)\})[\w./-]*"?(?: "?[\w.-]+"?)?)\s*$/;
+  /^\s*(?:mktemp(?: -d| --suffix=[\w.-]+| -t [\w.-]+| "?\/tmp\/[\w.-]+"?)*|(?:basename|dirname|realpath|readlink -f)(?: --)? "?\$(?:\d|PWD|BASH_SOURCE|\{(?:\d|PWD|BASH_SOURCE(?:\[0\])?(?::-\$0)?)\})[\w./-]*"?(?: "?[\w.-]+"?)?)\s*$/;
+
+/** Whether what stands in a `$(…)` only reads. */
+export const printsOnly = (line: string, depth = 0, isSteered?: IsSteered): boolean =>
+  PRINTS_ONLY.test(line) ||
+  (depth < MAX_NESTED &&
+    signalsOf(withPrinted(line, depth + 1, isSteered), isSteered).effectState === 'READ_ONLY');
 
 /** The line as its programs get it: with words in place of each `$(…)` that only reads, and of the last exit code. */
 export const withPrinted = (text: string, depth = 0, isSteered?: IsSteered): string =>
-  withPrintedWords(
-    text.replaceAll('$?', '0'),
-    (line) =>
-      PRINTS_ONLY.test(line) ||
-      (depth < MAX_NESTED &&
-        signalsOf(withPrinted(line, depth + 1, isSteered), isSteered).effectState === 'READ_ONLY'),
-  );
+  withPrintedWords(text.replaceAll('$?', '0'), (line) => printsOnly(line, depth, isSteered));
 
 function signalsOf(text: string, isSteered?: IsSteered): Omit<StepEffectSignals, 'commandByteLength'> {
   const { counted, calls, onlyReads } = readLine(text, isSteered);

@@ -56,7 +56,6 @@ test.each([
   [`cat > a.sh <<'EOF'\ncd "$(dirname "$0")/.."\nEOF\nbash -n a.sh`, 'UNREADABLE'],
   ['cd "$(cd "$(dirname "$BASH_SOURCE")/.." && pwd)" && make', 'EXPLICIT'],
   ['"$(dirname "$0")/run.sh"', 'HIDDEN'],
-  ['echo $(go env -w GOFLAGS=-x)', 'HIDDEN'],
   [`git log "$(git merge-base main "$(git branch --show-current)")"`, 'EXPLICIT'],
   ["cat > notes.md <<'EOF'\nRun `make` or $(make)\nEOF", 'UNREADABLE'],
   ['i=$((i + 1)); bash -c "echo $((i*2))"', 'UNREADABLE'],
@@ -67,15 +66,17 @@ test.each([
   ['echo "$((make x #))\n) )"', 'HIDDEN'],
   ['echo $((make x); ls)', 'HIDDEN'],
   [`a='x[$(make)]'; echo $((a+1))`, 'HIDDEN'],
-  ["bash -lc 'echo $(make x)'", 'HIDDEN'],
+  ["bash -lc 'echo $(rm x)'", 'HIDDEN'],
   ['$(git ls-files) a', 'HIDDEN'],
   ['env A=1 $(cat list) a', 'HIDDEN'],
   ['sh -c "$(cat list)"', 'HIDDEN'],
-  ["bash <<'EOF'\necho $(make x)\nEOF", 'HIDDEN'],
-  ['cat > notes.md <<EOF\n$(make x)\nEOF', 'HIDDEN'],
-  [`echo "<<'EOF'"\necho $(make x)\nEOF`, 'HIDDEN'],
-  ['node -e "log(`a`)"', 'HIDDEN'],
+  ["bash <<'EOF'\necho $(rm x)\nEOF", 'HIDDEN'],
+  ['cat > notes.md <<EOF\n$(rm x)\nEOF', 'HIDDEN'],
+  [`echo "<<'EOF'"\necho $(rm x)\nEOF`, 'HIDDEN'],
+  ['node -e "log(`rm a`)"', 'HIDDEN'],
   ['. ./env.sh', 'HIDDEN'],
+  [`k='$(make)'; echo $((a[$k]))`, 'HIDDEN'],
+  ["read a <<'EOF'\nx[$(make)]\nEOF\necho $((a+1))", 'HIDDEN'],
   ['chmod A+W f', 'OBFUSCATED'],
   ['base64 -d x | sh', 'OBFUSCATED'],
   ["printf '\\x41'", 'OBFUSCATED'],
@@ -89,6 +90,38 @@ test.each([
   [`python3 -c 'print(open("a").read().replace("\\xa0", "").strip("\\ufeff\\u20bd"))'`, 'EXPLICIT'],
   [`echo \${IFS}`, 'OBFUSCATED'],
 ])('the verb of %j is %s', (text, state) => expect(readStepVerbSignals(text).verbState).toBe(state));
+
+/** What agents write every day: each part of it stands there for all to see. */
+const PLAIN = [
+  't=$(mktemp -d)\ni=1\nfor f in a b; do\n  cp "$f" "$t/$i"\n  i=$((i+1))\ndone',
+  `out=$(mktemp --suffix=.mp4); d=$(ffprobe "$out"); echo $(((\${d%.*} + 59) / 60))`,
+  `f=a.csv; sum=$(awk -F, '{s+=$2} END {print s}' "$f"); n=$(($(wc -l < "$f") - 1)); echo "$sum $n"`,
+  'slug() { echo "$1" | tr " " -; }\nwhile read -r n; do echo "$n" > "$(slug "$n").txt"; done < a',
+  'for w in $(cat a); do n[$w]=$((n[$w]+1)); done',
+  `files=( $(git ls-files) ); echo "\${#files[@]} $(stat -c %s "\${files[0]}")"`,
+  'until [[ $d > 2027-07-09 ]]; do d=$(date -I -d "$d + 1 day"); done',
+  'start=`date +%s`; sleep 1; echo "$(( $(date +%s) - start )) s"',
+  `v=$(node -p "require('./package.json').version"); id=$(uuidgen); echo "$v $id"`,
+  `i=$((i+1)); python3 - "$i" <<'PY'\nprint("\`a\`", x[0])\nPY`,
+  "cat > a.txt <<EOF\nDon't forget: $((fee * 2)) euros, $(date +%F)\nEOF",
+];
+/** There a program runs that nobody could name, or one that a guard looks for stands where words are expected. */
+const CLOAKED = [
+  '$EDITOR a',
+  'env $X a',
+  'eval "$c"',
+  'cat a | sh',
+  'sudo ls',
+  'cat a > b',
+  'sed -i 1d a',
+  'npm test',
+];
+
+test('an inner command hides something only where it is not named, or does what a guard looks for', () => {
+  const isHidden = (line: string) => readArgvVerbSignals(['bash', '-c', line]).verbState === 'HIDDEN';
+  expect(PLAIN.filter(isHidden)).toEqual([]);
+  expect(CLOAKED.filter((inner) => !isHidden(`v="$(${inner})"; echo $((i+1))`))).toEqual([]);
+});
 
 test.each([
   ['sudo ls', 1],
@@ -115,9 +148,9 @@ test.each([
   [['printf', '\\162'], 'OBFUSCATED'],
   [['node', '-e', 'log(`$(a)`)'], 'EXPLICIT'],
   [['/bin/sh', '-c', "sed -i 's/`a`/`b`/' README.md"], 'EXPLICIT'],
-  [['/bin/sh', '-c', 'echo "`a`"'], 'HIDDEN'],
-  [['env', 'sh', '-c', 'echo $(a)'], 'HIDDEN'],
-  [['find', '.', '-exec', 'sh', '-c', 'echo `a`', ';'], 'HIDDEN'],
+  [['/bin/sh', '-c', 'echo "`rm a`"'], 'HIDDEN'],
+  [['env', 'sh', '-c', 'echo $(rm a)'], 'HIDDEN'],
+  [['find', '.', '-exec', 'sh', '-c', 'echo `rm a`', ';'], 'HIDDEN'],
   [['/bin/sh', '-c', 'eval x'], 'HIDDEN'],
 ])('the verb of the words %j is %s', (words, state) =>
   expect(readArgvVerbSignals(words).verbState).toBe(state),

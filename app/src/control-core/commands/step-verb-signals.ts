@@ -3,14 +3,8 @@ import lists from '../../../data/control/step-verb-words.json' with { type: 'jso
 import { capped } from '../reports/counts.ts';
 import type { VerbState } from '../words/protection-words.ts';
 import { isWordList, refuseStepInput } from './command-input.ts';
-import { tableOf } from './flags.ts';
-import {
-  ASSIGNMENT,
-  programName,
-  scanEveryCommand,
-  scanSubCommands,
-  withoutLiteralDocuments,
-} from './line-scanner.ts';
+import { decodes, hiddenIn } from './inner-commands.ts';
+import { programName, scanSubCommands } from './line-scanner.ts';
 import {
   inlineShellScript,
   MAX_INLINE_DEPTH,
@@ -18,11 +12,10 @@ import {
   programCallsIn,
   programCallsOf,
 } from './program-walk.ts';
-import { expandedText } from './shell-quoting.ts';
 import { withPrinted } from './step-effect-signals.ts';
-import { isPrinted, leftIn } from './substitutions.ts';
 
 export { shellFlag } from './flags.ts';
+export { hidingPart } from './inner-commands.ts';
 export { inlineShellScript, MAX_INLINE_DEPTH };
 
 export interface StepVerbSignals {
@@ -39,10 +32,6 @@ interface Signs {
 }
 type Commands = readonly (readonly string[])[] | null;
 
-const DECODERS = tableOf<string[]>(lists.decoders);
-const DYNAMIC_EXECUTION = /\$\(|`/g;
-/** `i=$((i+1))` counts and runs nothing, nor does `$((10#$day+1))`. A `#` behind a blank hides the end: bash then runs it. */
-const COUNTING = /\$\(\((?:[\w\s+*/%-]|(?<=\d)#|\$\w|\$\{\w+\})+\)\)/g;
 /** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
 const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
 const SUB_COMMANDS = /(?:\\.|'[^']*'|"(?:\\.|[^"\\])*"|[^;&|\n])+/gs;
@@ -64,16 +53,12 @@ export function readStepVerbSignals(text: unknown): StepVerbSignals {
 export function readArgvVerbSignals(words: unknown): StepVerbSignals {
   if (!isWordList(words)) return refuseStepInput('The verb of a prepared command is read off its words.');
   const shellAt = words.findIndex((word) => Object.hasOwn(lists.shellInlineFlags, programName(word)));
-  const readByShell = shellAt < 0 ? [] : words.slice(shellAt + 1);
-  const hidden = readByShell.reduce((count, word) => count + hiddenIn(word), 0);
+  const scripts = shellAt < 0 ? [] : words.slice(shellAt + 1);
+  const hidden = scripts.reduce((count, word) => count + hiddenIn(word), 0);
   // On a line of its own each script is read as the shell will read it.
   const text = shellAt < 0 ? words.map(inQuotes).join(' ') : words.join('\n');
   return wordsOf(text, hidden, [words], programCallsIn(words));
 }
-
-/** The first `$(…)` by which a call hides what it runs. */
-export const hidingPart = (words: readonly string[]): string | undefined =>
-  words.map((word) => leftIn(withPrinted(word))).find((part) => part !== undefined);
 
 /** Zones are whole segments, in any letter case. ".." is not resolved: callers pass real paths. */
 export function isProtectedZonePath(value: unknown): boolean {
@@ -81,22 +66,6 @@ export function isProtectedZonePath(value: unknown): boolean {
   const segments = value.split(/[\\/]/).filter((segment) => segment !== '' && segment !== '.');
   const walled = `/${segments.join('/')}/`.toLowerCase();
   return ZONE_MARKS.some((mark) => walled.includes(mark));
-}
-
-/** How often a shell's text runs what it doesn't name. `$(…)` that only reads may stand for arguments. */
-function hiddenIn(text: string): number {
-  if (text.replace(COUNTING, '0').search(DYNAMIC_EXECUTION) < 0) return 0;
-  const feedsShell = () =>
-    programCallsOf(text)?.some(({ program }) => Object.hasOwn(lists.shellInlineFlags, program)) !== false;
-  const shown = withPrinted(feedsShell() ? text : withoutLiteralDocuments(text));
-  const printed = shown === text ? [] : (scanEveryCommand(shown) ?? []).filter(runsPrinted);
-  return printed.length + (expandedText(shown).match(DYNAMIC_EXECUTION)?.length ?? 0);
-}
-
-/** `$(git config core.editor) a`, `env $(cat x) a`: what is printed names the program. */
-function runsPrinted(words: readonly string[]): boolean {
-  const named = programCallsIn(words).flatMap(({ rest }) => rest);
-  return words.some((word) => isPrinted(word) && !ASSIGNMENT.test(word)) && !named.some(isPrinted);
 }
 
 const inQuotes = (word: string) => `"${word.replace(/["\\]/g, '\\$&')}"`;
@@ -156,11 +125,6 @@ function addSigns(commands: Commands, signs: Signs, depth: number): void {
       addSigns(scanSubCommands(withPrinted(script)), signs, depth + 1);
     }
   }
-}
-
-function decodes(program: string, rest: readonly string[]): boolean {
-  const marks = DECODERS.get(program);
-  return marks !== undefined && (marks.length === 0 || rest.some((word) => marks.includes(word)));
 }
 
 const opensToEveryone = (program: string, rest: readonly string[]) =>

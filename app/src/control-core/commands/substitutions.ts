@@ -92,7 +92,7 @@ function withLooped(inner: string, loops: readonly RegExpMatchArray[]): string[]
  */
 export function withPrintedWords(line: string, reads: (line: string) => boolean): string {
   const given = withListsWrittenOut(line);
-  if (!/\$|<\(/.test(given) || PRINTED.test(given)) return given;
+  if (!/\$|<\(/.test(given)) return given;
   const named = [...given.matchAll(NAMED)].flatMap(([, read = '', set = '']) => [...read.split(' '), set]);
   const loops = [...given.matchAll(LOOPED)];
   const text = withVariables(given, named);

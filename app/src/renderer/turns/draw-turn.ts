@@ -65,7 +65,8 @@ export function endStep(turn: FeedTurn, data: TurnEvents['tool_done']): void {
   if (closeFeedStep(turn, data) && turn.live.openTools === 0) idleLiveAction(turn);
   const row: StepRow | undefined = turn.steps.get(data.toolId);
   setReadProgress(turn, data.read, row);
-  if (row?.parentElement && (row._changedFiles?.length || row._changed)) calls.studioTakesMade(row.parentElement);
+  if (row?.parentElement && (row._changedFiles?.length || row._changed))
+    calls.studioTakesMade(row.parentElement);
 }
 
 export function showPlan(turn: FeedTurn, { id, items }: TurnEvents['todo']): void {

@@ -27,8 +27,8 @@ test('with an open network a command that calls a paid service is refused, and o
 });
 
 test.each([
-  ['echo $(make x)', 'hides what it runs'],
-  ['cd "$(dirname "$0")" && echo $(date +%F) $(make x)', '"at":"$(make x)"'],
+  ['echo $(rm x)', 'hides what it runs'],
+  ['cd "$(dirname "$0")" && echo $(date +%F) $(rm x)', '"at":"$(rm x)"'],
   ['source .venv/bin/activate && pytest', '.venv/bin/pytest'],
   ['chmod 777 index.html', 'opens a file to everyone'],
 ])('`%s` is held before any card', async (line, word) => {
