@@ -160,8 +160,9 @@ export async function publish(
       const own = movedFrom ? forMove(asking, movedFrom) : asking;
       const isBeside = change.content === null || publication.isBeside?.(change.path) === true;
       const isUnjudged = open.has(change) && (isBuild(change) || isBeside);
-      const isTyped =
-        isWorkedIn(change) || (change.made !== undefined && !change.isSame && change.work?.isThere === true);
+      const { made, isSame, work } = change;
+      const holdsTyped = made !== undefined && !isSame && work?.isThere === true && work.isByHand !== false;
+      const isTyped = isWorkedIn(change) || holdsTyped;
       // What the answer itself has left there nobody has changed since.
       const isOfAnswer = turn.written.get(change.path) === change.beforeRevision;
       const isWorked = isTyped && !isOfAnswer && leftAs(change.path, change.beforeRevision) !== undefined;

@@ -1243,6 +1243,21 @@ test('the card for one letter that a script makes anew says that an agent has ke
   expect(person.cards.at(-1)?.change ?? '').not.toContain(t('main.perm.workedIn'));
 });
 
+test('the card for a letter in which nobody but agents has written says nothing of the person’s work', async () => {
+  configureDocReaders(documentReaders);
+  const { run, access, person } = openCommands('ask');
+  for (const greeting of ['Dear Fiona Rutherford', 'Dear Fiona', 'My dear Fiona']) {
+    nextAnswer(access);
+    const line = `python3 - <<'PY'
+import zipfile
+with zipfile.ZipFile('fiona.docx', 'w') as letter:
+    letter.writestr('word/document.xml', '<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>${greeting}, here is the plan.</w:t></w:r></w:p></w:body></w:document>')
+PY`;
+    expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+    expect(person.cards.at(-1)?.change ?? '').not.toContain(t('main.perm.workedIn'));
+  }
+});
+
 test('the person’s words that an agent has put back are missed when it makes the letter anew in its own words', async () => {
   configureDocReaders(documentReaders);
   const { run, at, access, person } = openCommands('edits');
