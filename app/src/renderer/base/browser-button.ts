@@ -7,7 +7,7 @@ import { flashStatus } from './toast.ts';
 import { saveTypedFiles } from './typed-files.ts';
 
 /** What no frame of the workspace shows: scripts, and files that lie beside the page. */
-const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!["']?\s*data:)/i;
+const NEEDS_BROWSER = /<script[\s>]|<link\s[^>]*stylesheet|<img\s[^>]*src=(?!\s*["']?\s*data:)/i;
 
 export const needsBrowser = (page: string): boolean => NEEDS_BROWSER.test(page);
 

@@ -381,7 +381,7 @@ test.each([
   ['<h1>Recipes</h1><script src="show.js"></script>', 'files.viewerPagePart'],
   ['<link rel="stylesheet" href="style.css"><h1>Recipes</h1>', 'files.viewerPagePart'],
   ['<h1>Recipes</h1><img src="cake.jpg">', 'files.viewerPagePart'],
-  ['<h1>Recipes</h1><img src="\ndata:image/gif;base64,R0lGODlh\n">', undefined],
+  ['<h1>Recipes</h1><img src=\n"\ndata:image/gif;base64,R0lGODlh\n">', undefined],
 ])('a page that its frame shows only in part says so: %s', async (content, note) => {
   Object.assign(disk, { name: 'index.html', content });
   await open();
