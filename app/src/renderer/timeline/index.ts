@@ -17,4 +17,4 @@ export { videoPaintTimeline, vtlNeed } from './timeline.ts';
 export { vtlPaintTools } from './tools.ts';
 export { settle, VTL_DRAG_TYPE, VTL_LENGTHS, VTL_PAD, vtlEdit, vtlLenLabel } from './view.ts';
 export { vtlRecord } from './voice-record.ts';
-export { videoTimelineHead, vtlScroller, vtlShow } from './zoom.ts';
+export { videoTimelineHead, vtlGo, vtlScroller, vtlShow } from './zoom.ts';

@@ -8,8 +8,8 @@ import * as act from './actions.ts';
 import type { TimelineHost, Tool } from './host.ts';
 import { vtlSourceVideo, vtlToggle } from './listen.ts';
 import { cutsRange, vtlMark, vtlMarkClear } from './range-marks.ts';
-import { seek, viewOf } from './view.ts';
-import { vtlShow, vtlZoomBy } from './zoom.ts';
+import { viewOf } from './view.ts';
+import { vtlGo, vtlZoomBy } from './zoom.ts';
 
 export interface Shortcut {
   /** Such as `V`, `Shift+E` or `Mod+Z`; `Mod` is Command or Control. A letter stands for its place on the keyboard. */
@@ -24,16 +24,11 @@ const hasAny = ({ film }: TimelineHost) => vtlSelAll(film).length > 0;
 
 const tool = (key: string, name: Tool): Shortcut => ({ key, run: (host) => act.vtlTool(host, name) });
 
-function jump(host: TimelineHost, time: number): void {
-  seek(host, Math.max(0, time));
-  vtlShow(host, host.film.prog.T);
-}
-
 /** The video in the Source view has a time of its own. */
 function goTo(host: TimelineHost, time: number): void {
   const player = vtlSourceVideo(host);
   if (player) player.currentTime = clamp(time, 0, player.duration || 0);
-  else jump(host, time);
+  else vtlGo(host, time);
 }
 
 const step = (host: TimelineHost, seconds: number) =>
@@ -71,8 +66,8 @@ export const SHORTCUTS = {
   secondOn: { key: 'Shift+ArrowRight', run: (host) => step(host, 1) },
   frameBack: { key: 'ArrowLeft', run: (host) => step(host, -frame(host)) },
   frameOn: { key: 'ArrowRight', run: (host) => step(host, frame(host)) },
-  stopBefore: { key: 'ArrowUp', run: (host) => jump(host, cutStopNext(host.film, host.film.prog.T, -1)) },
-  stopAfter: { key: 'ArrowDown', run: (host) => jump(host, cutStopNext(host.film, host.film.prog.T, 1)) },
+  stopBefore: { key: 'ArrowUp', run: (host) => vtlGo(host, cutStopNext(host.film, host.film.prog.T, -1)) },
+  stopAfter: { key: 'ArrowDown', run: (host) => vtlGo(host, cutStopNext(host.film, host.film.prog.T, 1)) },
   start: { key: 'Home', run: (host) => goTo(host, 0) },
   end: { key: 'End', run: goToEnd },
 

@@ -6,7 +6,7 @@ import { videoAiSync } from './agent.ts';
 import { setVars } from './drawn.ts';
 import type { TimelineHost } from './host.ts';
 import { zoomOf } from './pointer.ts';
-import { repaint, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
+import { repaint, seek, VTL_PAD, VTL_ZOOM, viewOf } from './view.ts';
 
 /** The scrolling area of the lanes, unless the timeline is folded or not painted. */
 export const vtlScroller = (host: TimelineHost): HTMLElement | undefined =>
@@ -19,6 +19,12 @@ export function vtlShow(host: TimelineHost, time: number): void {
   const x = VTL_PAD + time * host.film.pps;
   if (x < scroll.scrollLeft + 20 || x > scroll.scrollLeft + scroll.clientWidth - 40)
     viewOf(host).draw(x - 40);
+}
+
+/** Takes the playhead to that second, and the lanes with it. */
+export function vtlGo(host: TimelineHost, time: number): void {
+  seek(host, Math.max(0, time));
+  vtlShow(host, host.film.prog.T);
 }
 
 /** What an empty timeline shows: the first clips come into view whole. */

@@ -18,7 +18,7 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuItem, mediaMenuSep, soundAlignRight } from '../../media-kit/menu.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { soundDropBtn, soundPick } from '../../media-kit/widgets.ts';
-import { videoPaintTimeline, vtlEdit } from '../../timeline/index.ts';
+import { videoPaintTimeline, vtlEdit, vtlShow } from '../../timeline/index.ts';
 import { binHint, binLine, binOnOff, changeOf, say } from '../properties/rows.ts';
 import { type VideoHost, videoParts } from '../video-state.ts';
 import { choiceCard } from './choice-card.ts';
@@ -58,6 +58,7 @@ function addTitle(host: VideoHost, layout: (typeof CAPTION_LAYOUTS)[number]): vo
     show(title);
     host.progSeek(title.at);
     videoPaintTimeline(host);
+    vtlShow(host, title.at);
     host.videoPaintPanel();
     return;
   }

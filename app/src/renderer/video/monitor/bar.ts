@@ -8,7 +8,7 @@ import { t } from '../../base/i18n.ts';
 import { svgIcon } from '../../base/icons.ts';
 import { mediaMenu, mediaMenuItem, soundAlignRight } from '../../media-kit/menu.ts';
 import { soundDropBtn } from '../../media-kit/widgets.ts';
-import { VTL_ICON, vtlEdit } from '../../timeline/index.ts';
+import { VTL_ICON, vtlEdit, vtlGo } from '../../timeline/index.ts';
 import { vidMeterEl, vidMeterPaint } from '../video-meter.ts';
 import type { VideoHost } from '../video-state.ts';
 import type { ProgramEls } from './elements.ts';
@@ -48,10 +48,7 @@ export function progBar(host: VideoHost, frame: HTMLElement): ProgramEls['bar'] 
   const control = (name: keyof typeof PROG_ICON, press: () => void) =>
     setFace(button('iconbtn', press), name);
   const seeker = (name: keyof typeof PROG_ICON, second: () => number) =>
-    control(name, () => {
-      host.progPause();
-      host.progSeek(second());
-    });
+    control(name, () => vtlGo(host, second()));
   const play = control('play', () =>
     film.prog.playing || film.prog.shuttle ? host.progPause() : host.progPlay(),
   );

@@ -5,7 +5,7 @@ import { KF_PARAMS, type KfParam, kfValue } from '../../../shared/video/video-kf
 import { button, named } from '../../base/buttons.ts';
 import { t } from '../../base/i18n.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
-import { settle } from '../../timeline/index.ts';
+import { settle, vtlGo } from '../../timeline/index.ts';
 import type { VideoHost } from '../video-state.ts';
 import {
   binLine,
@@ -51,8 +51,7 @@ function keyButtons(host: VideoHost, clip: Picture, k: KfParam, here: number | n
   if (keys.length === 0) return [toggle];
   const jump = (name: 'prev' | 'next', sign: string, time: number | undefined) => {
     const go = () => {
-      host.progPause();
-      host.progSeek(kfStart(film, clip) + (time ?? 0));
+      vtlGo(host, kfStart(film, clip) + (time ?? 0));
       host.videoPaintPanel();
     };
     const made = focusKey(named(button('key-jump', go, sign), t(`mvideo.kf.${name}`)), `key-${name}-${k}`);
