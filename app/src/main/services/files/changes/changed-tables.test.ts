@@ -39,6 +39,12 @@ test.each<[string, string, string[]]>([
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);
 });
 
+test('the first row of an invoice without headings names no column', () => {
+  const bill = '4 days;£192.00\n4 lunches;£26.00\nTogether;£218.00\nLeft;£118.00\n';
+  const changed = bill.replace('£218', '£178').replace('£118', '£78');
+  expect(changedCells(Buffer.from(bill), Buffer.from(changed))).toEqual(['£118.00 → £78.00 (Left, +1)']);
+});
+
 test('whoever fills a prepared row changes nothing old', () => {
   const [form, filled] = ['004;;;', '004;Bo;1,00;09.02.2027'].map((row) => Buffer.from(`${LIST}${row}\n`));
   expect(form && filled && changedCells(form, filled)).toEqual([]);

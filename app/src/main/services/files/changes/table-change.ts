@@ -165,15 +165,22 @@ const CELL_CHARS = 80;
 const inShort = (cell: string): string =>
   cell.length > CELL_CHARS ? `${cell.slice(0, CELL_CHARS)}…` : cell || '""';
 
+/** "£192.00" above "£26.00": an invoice has no headings, and begins with its first row. */
+function isValue(name: string, cells: ColumnChange['cells']): boolean {
+  const shapeOf = (cell: string) => cell.replace(/\d+/g, '0');
+  return /\d/.test(name) && /\D/.test(name) && cells.some(([was]) => shapeOf(was) === shapeOf(name));
+}
+
 /** "Name: Zoë → Zoe (165)" or "Pay: 56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
-function inWords({ name, cells, count }: ColumnChange, rows: Rows, head: string): string[] {
+function inWords({ name, cells, count }: ColumnChange, rows: Rows, firstHead: string): string[] {
   const [first] = cells;
   const example = cells.find(([was, is]) => was.length !== is.length) ?? first;
   if (!example) return [];
   const [was, is, row] = example;
   const isSame = count > 1 && cells.every((each) => each[0] === was && each[1] === is);
-  const where = isSame ? count : whose(rows, row, was, count, head);
-  return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
+  const where = isSame ? count : whose(rows, row, was, count, firstHead);
+  const head = isValue(name, cells) ? '' : `${wordsOf(name)}: `;
+  return [`${head}${inShort(was)} → ${inShort(is)} (${where})`];
 }
 
 /** An example for each column, and how many rows are gone. Nothing of a single old row: most orders change one. */
