@@ -72,9 +72,9 @@ export const connectionsStrings: Strings = {
     hy: 'Տեղադրում եմ {name}-ը։ Դա կարող է տևել մի քանի րոպե',
   },
   'conn.installByHand': {
-    ru: 'Выполните эту строку в терминале, затем нажмите «Проверить снова». Права администратора и перезапуск не нужны.',
-    en: 'Run this line in a terminal, then press “Check again”. It needs no administrator rights and no restart.',
-    hy: 'Կատարեք այս տողը տերմինալում, ապա սեղմեք «Կրկին ստուգել»։ Ադմինիստրատորի իրավունքներ և վերագործարկում պետք չեն։',
+    ru: 'Скопируйте эту строку и выполните её в терминале. Он есть и в VARNOLT: закройте это окно и нажмите «Терминал» справа вверху. Затем нажмите «Проверить снова», здесь или в «Настройки → Подключения». Права администратора и перезапуск не нужны.',
+    en: 'Copy this line and run it in a terminal. VARNOLT has one, too: close this window and press “Terminal” at the top right. Then press “Check again”, here or in Settings → Connections. It needs no administrator rights and no restart.',
+    hy: 'Պատճենեք այս տողը և կատարեք այն տերմինալում։ Այն կա նաև VARNOLT-ում․ փակեք այս պատուհանը և սեղմեք «Տերմինալ» վերևում՝ աջ կողմում։ Ապա սեղմեք «Կրկին ստուգել»՝ այստեղ կամ «Կարգավորումներ → Միացումներ» բաժնում։ Ադմինիստրատորի իրավունքներ և վերագործարկում պետք չեն։',
   },
   'conn.checkAgain': { ru: 'Проверить снова', en: 'Check again', hy: 'Կրկին ստուգել' },
   'conn.stillMissing': {
