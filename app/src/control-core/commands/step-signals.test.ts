@@ -89,6 +89,10 @@ test.each([
   ["sed 's/;/,/' a; printf '\\162m' | sh -s", 'OBFUSCATED'],
   [`python3 -c 'print(open("a").read().replace("\\xa0", "").strip("\\ufeff\\u20bd"))'`, 'EXPLICIT'],
   [`echo \${IFS}`, 'OBFUSCATED'],
+  ['cat$IFS/etc/x', 'OBFUSCATED'],
+  ["cat $'\\x2fetc'", 'OBFUSCATED'],
+  ["tr -d '\\015' < a; printf '\\033[1m\\xEF\\357'; awk '{print \"\\x27\" $1 \"\\047\"}' a", 'EXPLICIT'],
+  ['old=$IFS; IFS=,; echo $a; IFS="$old"', 'UNREADABLE'],
 ])('the verb of %j is %s', (text, state) => expect(readStepVerbSignals(text).verbState).toBe(state));
 
 /** What agents write every day: each part of it stands there for all to see. */

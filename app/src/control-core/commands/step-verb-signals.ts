@@ -32,8 +32,12 @@ interface Signs {
 }
 type Commands = readonly (readonly string[])[] | null;
 
-/** Programs and paths can be spelled in plain letters only: `\xa0` or `\u20bd` beside a number hides nothing. */
-const DISGUISED_BYTES = /\\x[0-7][0-9a-f]|\\[0-7]{3}|\\u00[0-7][0-9a-f]|\$\{?IFS/gi;
+/**
+ * Programs and paths can be spelled in plain letters only. A line's end, a colour of the terminal, a quote sign (`\x27`) or
+ * `\u20bd` hides nothing, nor does `old=$IFS`.
+ */
+const DISGUISED_BYTES =
+  /\\(?:x|u00)(?!2[27])[2-7][0-9a-f]|\\(?!04[27])(?:0[4-7]|1[0-7]|[4-7][0-7])[0-7]|(?<!="?)\$\{?IFS/gi;
 const SUB_COMMANDS = /(?:\\.|'[^']*'|"(?:\\.|[^"\\])*"|[^;&|\n])+/gs;
 /** `sed 's/\(D23;\)/\11500/'` puts 1500 behind its first group. */
 const SED_GROUP = /\\+(?=[1-7][0-7]{2})/g;
