@@ -4,11 +4,6 @@ export const UTF8_LOCALE = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UT
 /** The one limit on a piece of text handed to a model, in UTF-16 units. */
 export const AI_TEXT_LIMIT = 8000;
 
-const BASE64_SIGN = '[\\w+/=]';
-/** A pattern for at least this many signs of base64. Taken one by one, those of a film would fill the pattern's stack. */
-export const base64Run = (least: number): string =>
-  `${BASE64_SIGN}{${least}}(?:${BASE64_SIGN.repeat(32)})*${BASE64_SIGN}*`;
-
 interface UnicodeChunk {
   readonly content: string;
   /** One less than asked when the asked offset fell inside a surrogate pair. */

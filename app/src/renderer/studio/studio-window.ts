@@ -18,7 +18,7 @@ import { isSendBusy } from '../send/busy.ts';
 import { noteStudioChats } from '../state/studio-chats.ts';
 import { keptStep } from './kept-step.ts';
 import { mediaNewChat, noteMediaChat } from './media-chat.ts';
-import { forgetReplaced, keepReplaced, replacedTexts } from './replaced-texts.ts';
+import { fillPhotos, forgetReplaced, isReplaced, keepReplaced, replacedTexts } from './replaced-texts.ts';
 import { liesIn, studioEnsure } from './studio-folder.ts';
 import {
   allSteps,
@@ -231,6 +231,7 @@ async function readDoc(studio: StudioState, { path, name, kind }: StudioDoc): Pr
   studio.unread = read.ok ? (read.kind === 'binary' ? read.note : '') : read.error;
   if (!read.ok || read.kind !== 'text') return null;
   const { content, mtimeMs, truncated } = read;
+  fillPhotos(path, content);
   const removed = studio.history.has(path) ? undefined : keptStep(path, content);
   if (removed !== undefined) studioRemember(studio, path, removed);
   const file = { path, name, kind, text: content, saved: content, mtimeMs, truncated, timer: 0 };
@@ -284,8 +285,7 @@ function takeFile(studio: StudioState, file: StudioFile | null): void {
       const steps = studio.history.get(file?.path ?? '');
       if (steps?.at(-1) === file?.text) steps?.pop();
       const next = steps?.at(-1);
-      if (replacedTexts().some(({ path, text }) => path === file?.path && text === next))
-        adviseUndo(studio, file?.path);
+      if (file && next !== undefined && isReplaced(file.path, next)) adviseUndo(studio, file.path);
     }
     studio.file = file;
   }

@@ -634,8 +634,10 @@ test.each([
   await expect.poll(() => read('plan.md')).toBe('old and new');
 });
 
+const PHOTO = `![](data:image/png;base64,${'A'.repeat(1_100_000)})`;
 test.each([
   ['has rewritten', 'theirs', ['mine', 'mine again']],
+  ['has rewritten around a photo', `theirs ${PHOTO}`, [`mine ${PHOTO}`]],
   ['has deleted', undefined, ['mine']],
 ])(
   'words in a document that another program %s are there to be undone also after a restart',
@@ -659,7 +661,7 @@ test.each([
     };
     // What is saved after them takes nothing from them, but undo would take that back first.
     if (theirs) {
-      await studioSave(studio, studio.file as StudioFile, 'theirs and more', true);
+      await studioSave(studio, studio.file as StudioFile, `${theirs} and more`, true);
       closeToasts();
       for (const path of [`${STUDIO}/second.md`, file.path]) await openStudio(col, path);
       expect(textsOf('.toast')).toEqual([]);

@@ -1,5 +1,5 @@
 // A photo or a film inside a page is a text of a million signs. A model is shown a short note in its place.
-import { base64Run } from '../../core/text.ts';
+import { base64Run } from '../../../shared/base64-run.ts';
 import { JUDGED_MAX_BYTES, textMaxBytes, WRITE_TEXT_LIMIT } from './text-file.ts';
 
 /** In a page, and in a notebook the charts that its code has drawn. */

@@ -1,6 +1,7 @@
+import { base64Run } from '../../../shared/base64-run.ts';
 import { changedPieces } from '../../../shared/changed-pieces.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { base64Run, sliceUnicodeChunk } from '../../core/text.ts';
+import { sliceUnicodeChunk } from '../../core/text.ts';
 
 /** What a change does to a file's text. */
 export interface TextChange {

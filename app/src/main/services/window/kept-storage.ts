@@ -11,7 +11,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 
 const AGAIN_MS = 10_000;
 /** What holds the person's own words, and the films that their folders don't take. */
-const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting', 'vnt.videoPrefs'];
+const WORDS = ['composer:unsent', 'files:unsaved', 'studio:waiting', 'studio:replaced', 'vnt.videoPrefs'];
 /** How often the page has written. */
 const COUNT = 'sundrel.storageWhole';
 /** Each answer has its own: its plan, and its words until it ends. */
