@@ -72,6 +72,14 @@ test("the agent's version wins over an edit that is not yet saved, and the perso
   expect([shownGap(), written, flashStatus.mock.calls[0]?.[0]]).toEqual(['20px', [], t('ds.changedOutside')]);
 });
 
+test('an edit that is not yet saved stays beside what the agent has changed elsewhere', async () => {
+  widen();
+  const { spacing } = JSON.parse(withGap(8));
+  disk = { content: JSON.stringify({ title: 'Theirs', spacing }), mtimeMs: 5 };
+  await pass(500);
+  expect([shownGap(), written, JSON.parse(disk.content).title]).toEqual(['9px', ['9px'], 'Theirs']);
+});
+
 test('why an edit is not saved can be read until the next one is', async () => {
   const warning = () => document.querySelector('.toast-warn .toast-text')?.textContent;
   isFull = true;

@@ -1,6 +1,6 @@
 // A design system that belongs to no studio, shown beside its agent's chat. It saves by itself and follows the disk.
 import type { FsChange } from '../../shared/channels/files.ts';
-import { parseDesignSystem } from '../../shared/design/document.ts';
+import { dsMerge, parseDesignSystem } from '../../shared/design/document.ts';
 import { oneAtATime } from '../../shared/one-at-a-time.ts';
 import { t } from '../base/i18n.ts';
 import { saveBeforeLeaving } from '../base/last-edits.ts';
@@ -18,7 +18,12 @@ const DS_SAVE_MS = 500;
 async function readText(path: string) {
   const read = await answerOf(() => sundrel().readFile(path));
   return read?.ok && read.kind === 'text'
-    ? { path, name: read.name, text: read.content, mtimeMs: read.mtimeMs, truncated: read.truncated }
+    ? {
+        ...{ path, name: read.name, mtimeMs: read.mtimeMs, truncated: read.truncated },
+        /** As the disk has it. */
+        saved: read.content,
+        text: read.content,
+      }
     : undefined;
 }
 
@@ -41,15 +46,24 @@ function takeStage(stage: PlanStage, file: OpenFile): void {
     draw();
   }
 
-  /** One after another: each must name the time that the one before left. In a conflict the disk wins. */
-  const writeText = oneAtATime(async () => {
-    const answer = await answerOf(() => sundrel().writeFile(path, file.text, file.mtimeMs));
-    if (answer?.ok) file.mtimeMs = answer.mtimeMs;
-    if (answer?.ok === false && answer.conflict) flashStatus(t('ds.changedOutside'), sheet);
-    else flashUnsaved(answer, t('ds.saveFail'), sheet);
-    const read = answer && !answer.ok && answer.conflict && (await readText(path));
-    if (read && isOwner()) take(read);
-  });
+  async function save(): Promise<void> {
+    const { text } = file;
+    const answer = await answerOf(() => sundrel().writeFile(path, text, file.mtimeMs));
+    if (answer?.ok) Object.assign(file, { saved: text, mtimeMs: answer.mtimeMs });
+    if (answer?.ok !== false || !answer.conflict) return flashUnsaved(answer, t('ds.saveFail'), sheet);
+    flashStatus(t('ds.changedOutside'), sheet);
+    const read = await readText(path);
+    if (!read) return;
+    // Both edits stay. Where they meet, the disk wins.
+    const joined = dsMerge(file.saved, read.text, file.text);
+    const isNew = joined !== undefined && joined !== dsMerge(read.text, read.text, read.text);
+    const next = isNew ? { ...read, text: joined } : read;
+    if (isOwner()) take(next);
+    else Object.assign(file, next);
+    if (isNew) await save();
+  }
+  /** One after another: each must name the time that the one before left. */
+  const writeText = oneAtATime(save);
 
   async function write(): Promise<void> {
     rest.stop();
