@@ -29,7 +29,7 @@ import {
   isMail,
   isOfficeKind,
   isOpenElsewhere,
-  isPageKind,
+  isTypedKind,
   isWritablePath,
   mailAsRead,
   movesWhole,
@@ -268,7 +268,7 @@ export function followFileChange(
     // Judged already: to examine each file of a command in full again would hold up the whole workspace.
     if (!isFinal && impactIdentity) return assertUntouched();
     const facts = asWithoutText(asWhole(lookAtTarget(assertPlace(phase))));
-    const isNewText = staging !== undefined && kind === 'CREATE' && (isData(path) || isPageKind(path));
+    const isNewText = staging !== undefined && kind === 'CREATE' && (isData(path) || isTypedKind(path));
     const isPutOut = !!proposal.made || staging?.outputKind !== undefined || isNewText;
     const taskFacts = turn.taskFactsForMutation?.(path, proposedChanges(), isPutOut) ?? null;
     if (isFinal && hash(taskFacts) !== impactIdentity) fail('TASK_IMPACT_APPROVAL_STALE');

@@ -764,7 +764,7 @@ test.each(['auto', 'ask'] as const)('what a table loses to an archive comes with
   expect(gunzipSync(readFileSync(chat.at('archive/2022.csv.gz'))).toString()).toBe('2022,a\n');
 });
 
-test('a confirmed folder is enough for the documents, pages and plain texts that a script makes in it', async () => {
+test('a confirmed folder is enough for the documents, pages, drawings and plain texts that a script makes in it', async () => {
   const chat = openChat('ask');
   chat.person.reactions.push(...Array(9).fill(YES));
   const { call, propose } = chat.startTurn('Make a bill for each month.', { commandTools: true });
@@ -775,8 +775,8 @@ test('a confirmed folder is enough for the documents, pages and plain texts that
   }));
   const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
   const bills = "mkdir bills; for month in 1 2; do printf '%%PDF %%%%EOF' > bills/$month.pdf; done";
-  expect(await run(`${bills}; echo 18.40 | tee bills/3.txt bills/3.md > bills/3.html`)).toMatchObject({
-    value: { appliedNames: ['bills/1.pdf', 'bills/2.pdf', 'bills/3.html', 'bills/3.md', 'bills/3.txt'] },
+  expect(await run(`${bills}; echo 18.40 | tee bills/3.txt bills/3.svg > bills/3.html`)).toMatchObject({
+    value: { appliedNames: ['bills/1.pdf', 'bills/2.pdf', 'bills/3.html', 'bills/3.svg', 'bills/3.txt'] },
   });
   // Code is no output.
   expect(await run('echo "go()" > bills/go.js')).toMatchObject({
