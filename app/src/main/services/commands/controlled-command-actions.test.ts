@@ -512,6 +512,18 @@ test("a command that misses a file of the person elsewhere hears that it can't s
     expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');
 });
 
+test('a command finds only the project in the folder above, and its agent hears once that there is more', async () => {
+  const { run, root } = openCommands('edits', { 'web/a.md': '' });
+  const above = dirname(root);
+  writeFileSync(join(above, 'notes.txt'), '');
+  vi.stubEnv('HOME', above);
+  const personFiles = async (line: string) => recordOf((await run('sh', '-c', line)).value).personFiles;
+  expect(await personFiles('cat ../notes.txt')).toEqual([join(above, 'notes.txt')]);
+  expect(await personFiles('cd web && ls .. && cat ../greet.txt')).toBeUndefined();
+  expect(await personFiles('ls ..')).toEqual([above]);
+  expect(await personFiles('ls ~')).toBeUndefined();
+});
+
 test('a script that looks into the home folder finds it empty, and its agent hears once what it could not see', async () => {
   const { run, at } = openCommands('auto');
   vi.stubEnv('HOME', projectFolder({ 'Downloads/new.csv': '1', 'Music/a.mp3': '' }));

@@ -5,10 +5,12 @@ import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { linePlaces } from '../../access/line-places.ts';
 import { isKeptCopy } from '../../edits/provider-edits.ts';
 import { isCode } from '../../evidence/project/project-snapshot-facts.ts';
 import { isData, realRoots } from '../../files/index.ts';
 import { isPersonsPlace } from '../../task-policy/outside-writes.ts';
+import { commandLine } from '../command-network.ts';
 import { type CommandRequest, type CommandRunResult, SYSTEM_READ_ROOTS } from '../sandbox/job-types.ts';
 import { personPrograms } from '../sandbox/person-programs.ts';
 
@@ -69,6 +71,32 @@ function homePlacesIn(code: string, root: string, { shown, toldClosed }: Sight):
       isPersonsPlace(path) &&
       !toldClosed.has(path) &&
       !seen.some((place) => isWithin(place, path) || isWithin(path, place)) &&
+      isThere(path),
+  );
+}
+
+const HOME_ITSELF = /(?<![^\s"'])(?:~|\$HOME|\$\{HOME\})\/?(?![^\s"';&|)])/;
+/** Also in what a program says of a file that it has missed. */
+const CLIMBS = /(?<=['"\s])(?:\.\.\/)+[^\s'"`;:|&<>()]+/g;
+
+/**
+ * What a command looked for above the project, as by `cat ../notes.txt`, `ls ..` or `ls ~`: it finds only the project there,
+ * and an agent would say that there is nothing else.
+ */
+function placesAboveIn(line: string, printed: string, cwd: string, { root, shown, toldClosed }: Sight) {
+  const home = resolveSafe(homedir());
+  const seen = [root, ...shown, ...realRoots()];
+  const places = [
+    ...(line.includes('..') ? linePlaces(line, cwd) : []),
+    ...(HOME_ITSELF.test(line) ? [home] : []),
+    ...(MISSES_FILE.test(printed) ? (printed.match(CLIMBS) ?? []).map((name) => resolve(cwd, name)) : []),
+  ];
+  return [...new Set(places)].filter(
+    (path) =>
+      path !== '/' &&
+      (path === home || isPersonsPlace(path) || isOnOtherDisk(path)) &&
+      !toldClosed.has(path) &&
+      !seen.some((place) => isWithin(path, place)) &&
       isThere(path),
   );
 }
@@ -150,20 +178,24 @@ function changedMeanwhile(said: string, root: string, cwd: string, startedMs: nu
 
 /** What a command could not see, each kind under the name by which the agent is told. */
 export function unseenFiles(
-  { executable, argv, cwd }: CommandRequest,
+  command: CommandRequest,
   { value }: CommandRunResult,
   sight: Sight,
   /** The texts of the scripts that it ran. */
   scripts: string,
 ): Record<string, readonly string[]> {
+  const { executable, argv, cwd } = command;
   const { root, shown, linked, toldClosed } = sight;
   const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
   const typed = argv.map((word) => (/^\/[^'"\n]* /.test(word) ? `'${word}'` : word));
   const said = [...typed, printed].join(' ');
   const closedFiles = closedFilesIn(said, printed !== ' ', sight);
   const missed = personFilesIn(said, root, shown);
+  const above = placesAboveIn(commandLine(command), printed, cwd, sight);
   const personFiles =
-    missed.length > 0 ? missed : homePlacesIn(`${typed.join(' ')}\n${scripts}`, root, sight);
+    missed.length + above.length > 0
+      ? [...new Set([...missed, ...above])]
+      : homePlacesIn(`${typed.join(' ')}\n${scripts}`, root, sight);
   const seen = [...shown, ...SYSTEM_READ_ROOTS];
   // A script that finds nothing there ends as well as one for which nothing is there.
   const inScript = linkedAwayIn(withJoinedPaths(scripts), root, cwd, seen).filter(
