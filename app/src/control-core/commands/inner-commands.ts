@@ -17,6 +17,8 @@ import { withoutSums } from './sums.ts';
 import { readStepRunSignals } from './verification-run-signals.ts';
 
 const DECODERS = tableOf<string[]>(lists.decoders);
+/** `base64 -d logo.txt > logo.png`: nothing runs that, and in plain letters nobody can write it. */
+const INTO_PICTURE = /> ?\S+\.(?:png|jpe?g|gif|webp|avif|ico|pdf|mp3|wav|mp4|woff2?|[ot]tf)$/i;
 const MAX_NESTED = 3;
 const DYNAMIC_EXECUTION = /\$\(|`/g;
 const BACKQUOTED = /`([^`\\]*)`/g;
@@ -115,5 +117,6 @@ const isSuspect = ({ program, rest }: ProgramCall): boolean =>
 
 export function decodes(program: string, rest: readonly string[]): boolean {
   const marks = DECODERS.get(program);
-  return marks !== undefined && (marks.length === 0 || rest.some((word) => marks.includes(word)));
+  const isDecoder = marks !== undefined && (marks.length === 0 || rest.some((word) => marks.includes(word)));
+  return isDecoder && !INTO_PICTURE.test(rest.join(' '));
 }

@@ -34,10 +34,10 @@ type Commands = readonly (readonly string[])[] | null;
 
 /**
  * Programs and paths can be spelled in plain letters only. A line's end, a colour of the terminal, a quote sign (`\x27`) or
- * `\u20bd` hides nothing, nor does `old=$IFS`.
+ * `\u20bd` hides nothing, nor does `old=$IFS`. But `${name@P}` runs what that name holds.
  */
 const DISGUISED_BYTES =
-  /\\(?:x|u00)(?!2[27])[2-7][0-9a-f]|\\(?!04[27])(?:0[4-7]|1[0-7]|[4-7][0-7])[0-7]|(?<!="?)\$\{?IFS/gi;
+  /\\(?:x|u00)(?!2[27])[2-7][0-9a-f]|\\(?!04[27])(?:0[4-7]|1[0-7]|[4-7][0-7])[0-7]|(?<!="?)\$\{?IFS|\$\{\w+@P\}/gi;
 const SUB_COMMANDS = /(?:\\.|'[^']*'|"(?:\\.|[^"\\])*"|[^;&|\n])+/gs;
 /** `sed 's/\(D23;\)/\11500/'` puts 1500 behind its first group. */
 const SED_GROUP = /\\+(?=[1-7][0-7]{2})/g;
