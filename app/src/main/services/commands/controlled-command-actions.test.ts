@@ -516,12 +516,15 @@ test('a command finds only the project in the folder above, and its agent hears 
   const { run, root } = openCommands('edits', { 'web/a.md': '' });
   const above = dirname(root);
   writeFileSync(join(above, 'notes.txt'), '');
-  vi.stubEnv('HOME', above);
+  // On some systems /home is a link.
+  const home = join(tempFolder(), 'home');
+  symlinkSync(above, home);
+  vi.stubEnv('HOME', home);
   const personFiles = async (line: string) => recordOf((await run('sh', '-c', line)).value).personFiles;
   expect(await personFiles('cat ../notes.txt')).toEqual([join(above, 'notes.txt')]);
   expect(await personFiles('cd web && ls .. && cat ../greet.txt')).toBeUndefined();
   expect(await personFiles('ls ..')).toEqual([above]);
-  expect(await personFiles('ls ~')).toBeUndefined();
+  expect(await personFiles(`ls ~ ~/${basename(root)}; cat ${home}/${basename(root)}/none`)).toBeUndefined();
 });
 
 test('a script that looks into the home folder finds it empty, and its agent hears once what it could not see', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -19,7 +19,9 @@ test.each([
   ['npm test 2>&1 | tee test.log', false],
   ['cp a.txt b.txt', false],
 ])('`%s` would write to the person’s files outside the projects: %s', (line, leaves) => {
-  const home = tempFolder();
+  // On some systems /home is a link.
+  const home = join(tempFolder(), 'home');
+  symlinkSync(tempFolder(), home);
   const root = join(home, 'cart');
   mkdirSync(root);
   vi.stubEnv('HOME', home);

@@ -17,7 +17,7 @@ const WRITES_LAST = ['cp', 'mv', 'tee'];
 export const isPersonsPlace = (path: string): boolean =>
   isAbsolute(path) &&
   !path.includes('/.') &&
-  [homedir(), ...DISKS].some((place) => path !== place && isWithin(path, place));
+  [homedir(), resolveSafe(homedir()), ...DISKS].some((place) => path !== place && isWithin(path, place));
 
 /** Whether the line copies, moves or prints something to such a place. */
 export function leavesProjects(line: string): boolean {

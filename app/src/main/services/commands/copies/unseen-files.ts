@@ -23,7 +23,7 @@ const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 function otherProjectsIn(said: string, root: string): string[] {
   const paths = [...wordsIn(said), ...(said.match(FULL_PATH) ?? [])]
     .filter((word) => /^(?:\.\.)?\//.test(word))
-    .map((word) => resolve(root, word));
+    .map((word) => resolveSafe(resolve(root, word)));
   return realRoots().filter(
     (other) =>
       !isWithin(other, root) && !isWithin(root, other) && paths.some((path) => isWithin(path, other)),
@@ -48,7 +48,7 @@ function personFilesIn(said: string, root: string, shown: readonly string[]): st
   const found = [...new Set(said.match(FULL_PATH))].filter(
     (path) =>
       (isPersonsPlace(path) || isOnOtherDisk(path)) &&
-      !seen.some((place) => place.startsWith(path) || isWithin(path, place)),
+      !seen.some((place) => place.startsWith(path) || isWithin(resolveSafe(path), place)),
   );
   return found.filter((path) => !found.some((other) => other !== path && other.startsWith(path)));
 }
@@ -64,7 +64,7 @@ const IN_HOME =
 function homePlacesIn(code: string, root: string, { shown, toldClosed }: Sight): string[] {
   const seen = [root, ...shown, ...realRoots()];
   const places = [...code.matchAll(IN_HOME)].map(([, path = '', name = path]) =>
-    join(homedir(), name.trim().replace(/\/+$/, '')),
+    join(resolveSafe(homedir()), name.trim().replace(/\/+$/, '')),
   );
   return [...new Set(places)].filter(
     (path) =>
