@@ -546,6 +546,18 @@ test("a picture that several projects have by one name is the one of the chat's 
   await expect.poll(() => one('.md-img-shown img')?.src).toBe('data:image/png;/other/out/sales.png');
 });
 
+test("the card of another project's file names that project, where the chat's own has such a file, too", async () => {
+  projects.splice(0, projects.length, { path: '/p/booking', enabled: true } as (typeof projects)[number]);
+  Object.assign(cInst('claude-1'), { chat: { project: '/p/booking' } });
+  bridge({
+    resolveFile: async () => ({ ok: true, path: '/p/board/README.md' }),
+    readFile: async () => ({ ok: false }),
+    namesApart: async ([path]: string[]) => [[path, 'board/README.md']],
+  });
+  addBotText(page.feed, 'Its `README.md` names both languages.');
+  await expect.poll(() => texts('.file-card:not([hidden])')).toEqual(['MDboard/README.md']);
+});
+
 test('a picture that the answer shows gets no card', async () => {
   bridge({
     resolveFile: async (path: string) => ({ ok: true, path }),

@@ -8,6 +8,7 @@ import { fileName } from '../base/file-names.ts';
 import { fileChipFrom } from '../base/render-md/file-chips.ts';
 import { escapeHtml } from '../base/render-md/markup.ts';
 import { plainMd } from '../base/set-md.ts';
+import { answerOf } from '../base/setting-row.ts';
 import { scrollDown } from '../base/stick-to-bottom.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { calls } from '../state/calls/index.ts';
@@ -116,6 +117,11 @@ async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promi
     return;
   }
   card.dataset.real = real;
+  const home = homeOf(card);
+  // In another project, while the chat's own may have a file of this name, too.
+  const isAway = home !== undefined && !real.startsWith(`${home}/`);
+  const [[, apart] = []] = (isAway && (await answerOf(() => sundrel().namesApart([real], home)))) || [];
+  if (apart) card.querySelector('.file-card-name')?.replaceWith(fileName('file-card-name', apart));
   card.hidden = false;
   // In the frame, so that many cards cost one layout.
   requestAnimationFrame(() => scrollDown(card.closest<HTMLElement>('.agent-history')));

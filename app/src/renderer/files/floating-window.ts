@@ -17,6 +17,7 @@ export interface FloatingWindow {
   readonly win: HTMLElement;
   readonly head: HTMLElement;
   readonly body: HTMLElement;
+  rename(title: string): void;
   raise(): void;
   /** Moves it from a separate window into the main one. */
   bringHome(): void;
@@ -63,10 +64,15 @@ export function openFloatingWindow(
   dots: Parameters<typeof winDotsEl>[0],
   page = document,
 ): FloatingWindow {
-  const name = Object.assign(el('span', 'viewer-title cut', title), { title });
+  const name = el('span', 'viewer-title cut');
   const head = el('div', 'viewer-head', winDotsEl(dots), name);
   const body = Object.assign(el('div', 'viewer-body'), { tabIndex: 0 });
-  const win = Object.assign(el('section', `floating-window ${className}`, head, body), { ariaLabel: title });
+  const win = el('section', `floating-window ${className}`, head, body);
+  const rename = (title: string) => {
+    Object.assign(name, { title, textContent: title });
+    win.ariaLabel = title;
+  };
+  rename(title);
   const isPinned = () => win.matches('.viewer-docked, .is-full, .is-win-min');
   const raise = () => {
     viewerTopZ += 1;
@@ -106,6 +112,7 @@ export function openFloatingWindow(
     win,
     head,
     body,
+    rename,
     raise,
     bringHome,
     remove() {

@@ -66,6 +66,19 @@ test.each([
   expect(withLineEndsOf(original, typed)).toBe(written);
 });
 
+test('of two files that share a name in different projects the window names the project', async () => {
+  const sought: unknown[] = [];
+  const namesApart = async (...asked: unknown[]) => {
+    sought.push(asked);
+    return [['/p/src/a.txt', 'p/src/a.txt']];
+  };
+  Object.assign(window.sundrel, { namesApart });
+  await open();
+  await expect.poll(() => last('.viewer-title').textContent).toBe('p/src/a.txt');
+  expect([last('.file-viewer').ariaLabel, sought]).toEqual(['p/src/a.txt', [[['/p/src/a.txt'], '/']]]);
+  await closeViewers(0, 1);
+});
+
 test('what is typed during a save stays unsaved, and closing asks about it', async () => {
   await open();
   await press('files.viewerEdit');

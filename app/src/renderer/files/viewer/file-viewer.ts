@@ -10,6 +10,7 @@ import { confirmDialog } from '../../base/dialog.ts';
 import { el } from '../../base/el.ts';
 import { appZoom } from '../../base/elements.ts';
 import { t } from '../../base/i18n.ts';
+import { answerOf } from '../../base/setting-row.ts';
 import { showInFolder } from '../../base/show-in-folder.ts';
 import { sundrel } from '../../base/sundrel.ts';
 import { pageSize, winSetMin } from '../../base/win-dots.ts';
@@ -76,6 +77,12 @@ export async function openFileViewer(
     trigger?.ownerDocument.defaultView?.document,
   );
   const { win, head, body } = frame;
+  /** Another project may have a file of this name, and the chat behind may be that project's. */
+  async function tellApart(): Promise<void> {
+    const [[, name] = []] = (await answerOf(() => sundrel().namesApart([path], '/'))) ?? [];
+    if (name && name.length > known.length) frame.rename(name);
+  }
+  if (!namesOldVersion(path)) void tellApart();
   const dock = button(
     'btn small quiet',
     firstPress(() => setDocked(!win.matches('.viewer-docked'))),
