@@ -77,6 +77,7 @@ test.each([
   ['. ./env.sh', 'HIDDEN'],
   [`k='$(make)'; echo $((a[$k]))`, 'HIDDEN'],
   [`a='$(make)'; echo "\${a@P}"`, 'OBFUSCATED'],
+  [`a='$(make)'; echo $((\${a[0]@P}))`, 'OBFUSCATED'],
   ['x=$(cat list); $x a', 'HIDDEN'],
   ["read a <<'EOF'\nx[$(make)]\nEOF\necho $((a+1))", 'HIDDEN'],
   ['chmod A+W f', 'OBFUSCATED'],

@@ -37,7 +37,7 @@ type Commands = readonly (readonly string[])[] | null;
  * `\u20bd` hides nothing, nor does `old=$IFS`. But `${name@P}` runs what that name holds.
  */
 const DISGUISED_BYTES =
-  /\\(?:x|u00)(?!2[27])[2-7][0-9a-f]|\\(?!04[27])(?:0[4-7]|1[0-7]|[4-7][0-7])[0-7]|(?<!="?)\$\{?IFS|\$\{\w+@P\}/gi;
+  /\\(?:x|u00)(?!2[27])[2-7][0-9a-f]|\\(?!04[27])(?:0[4-7]|1[0-7]|[4-7][0-7])[0-7]|(?<!="?)\$\{?IFS|\$\{[^{}]+@P\}/gi;
 const SUB_COMMANDS = /(?:\\.|'[^']*'|"(?:\\.|[^"\\])*"|[^;&|\n])+/gs;
 /** `sed 's/\(D23;\)/\11500/'` puts 1500 behind its first group. */
 const SED_GROUP = /\\+(?=[1-7][0-7]{2})/g;

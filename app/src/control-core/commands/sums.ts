@@ -3,7 +3,7 @@
 const MAX_NESTED = 4;
 const COMMAND = String.raw`\$\((?:[^()\x60]|\([^()\x60]*\))*\)`;
 /** A `#` behind a blank would hide the end, and bash then run the rest. */
-const TERM = String.raw`[\w\s+*/%<>=!?:,.&|^~[\]-]|(?<=\d)#|\$[\w#]|\$\{(?!\w+@)[^{}()\x60'"\\]+\}|${COMMAND}`;
+const TERM = String.raw`[\w\s+*/%<>=!?:,.&|^~[\]-]|(?<=\d)#|\$[\w#]|\$\{(?![^{}]+@\w\})[^{}()\x60'"\\]+\}|${COMMAND}`;
 /** Brackets only in pairs: `$((make x); ls)` is no sum. */
 const SUM = new RegExp(String.raw`\$\(\(((?:${TERM}|\((?:${TERM}|\((?:${TERM})*\))*\))+)\)\)`, 'g');
 const COMMANDS = new RegExp(COMMAND, 'g');
