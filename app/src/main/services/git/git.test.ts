@@ -41,13 +41,14 @@ test("the status leaves the index to the person's own git", async () => {
   expect([(await statusOf(root)).count, index()]).toEqual([0, before]);
 });
 
-test('a repository of the whole home folder is none of the projects below it', async () => {
-  const { root: home, write } = repository({ '.bashrc': '' });
+test('a repository of the whole home folder holds only those projects of which it has saved something', async () => {
+  const { root: home, write } = repository({ '.bashrc': '', 'notes/a.md': '' });
   write({ 'shop/a.md': '' });
-  const shop = join(home, 'shop');
+  const [notes, shop] = [join(home, 'notes'), join(home, 'shop')];
   vi.stubEnv('HOME', home);
-  expect([await statusOf(home), await statusOf(shop)]).toMatchObject([{ count: 1 }, { isRepo: false }]);
-  expect(await repoRootOf(shop)).toBe(shop);
+  const states = await Promise.all([home, notes, shop].map((dir) => statusOf(dir)));
+  expect(states).toMatchObject([{ count: 1 }, { count: 1 }, { isRepo: false }]);
+  expect([await repoRootOf(notes), await repoRootOf(shop)]).toEqual([home, shop]);
 });
 
 test('a repository without a version has an empty list of them', async () => {

@@ -3,14 +3,12 @@ import { dirname, join, resolve } from 'node:path';
 import { diskReader } from '../../core/disk-reader.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
 import { leaveOutOfVersions } from './left-out.ts';
+import { isSavedAtHome } from './run-git.ts';
 
 /** For each busy repository, the end of the operation that asked last. */
 const repoLocks = new Map<string, Promise<unknown>>();
 
-/**
- * The root of the repository that holds the folder, found without starting git; outside any, the folder itself. It stops
- * below the home folder, as `runGit` does.
- */
+/** The root of the repository that holds the folder, mostly found without starting git; outside any, the folder itself. */
 export async function repoRootOf(dir: string): Promise<string | undefined> {
   if (!dir) return undefined;
   const disk = diskReader(dir);
@@ -18,7 +16,8 @@ export async function repoRootOf(dir: string): Promise<string | undefined> {
   const home = resolveSafe(homedir());
   for (let folder = start; ; folder = dirname(folder)) {
     if (await disk.stat(join(folder, '.git')).catch(() => undefined)) return folder;
-    if ([folder, home].includes(dirname(folder))) return start;
+    const above = dirname(folder);
+    if (above === folder || (above === home && !(await isSavedAtHome(start)))) return start;
   }
 }
 

@@ -6,7 +6,7 @@ import { homedir, uptime } from 'node:os';
 import { join } from 'node:path';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { isFar } from '../../core/mounts.ts';
-import { buildEnv } from '../../core/safe/index.ts';
+import { buildEnv, isThere } from '../../core/safe/index.ts';
 import { lockIn } from './refusals.ts';
 import { type GitRunResult, spawnGit } from './spawn-git.ts';
 
@@ -44,10 +44,22 @@ const READ_FLAGS: Readonly<Record<string, readonly string[]>> = {
 
 type Setting = readonly [key: string, value: string];
 
+/**
+ * Whether a repository of the whole home folder has saved something of this one. If not, a project doesn't belong to it: a
+ * version would take along all that lies in the home, and a push would publish it.
+ */
+export const isSavedAtHome = async (dir: string, env = buildEnv()): Promise<boolean> =>
+  isThere(join(homedir(), '.git')) &&
+  (await spawnGit(['rev-parse', '-q', '--verify', 'HEAD:./'], dir, env)).code === 0;
+
+/** Callers match git's words in English. */
+const gitEnv = async (dir: string): Promise<Record<string, string>> => ({
+  ...{ ...buildEnv(), LC_ALL: 'C' },
+  ...(!(await isSavedAtHome(dir)) && { GIT_CEILING_DIRECTORIES: homedir() }),
+});
+
 export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
-  // Callers match git's words in English. A project doesn't belong to a repository of the whole home folder: a version
-  // would take all that lies there along, and a push would publish it.
-  const env: Record<string, string> = { ...buildEnv(), LC_ALL: 'C', GIT_CEILING_DIRECTORIES: homedir() };
+  const env = await gitEnv(cwd);
   for (const [name, value] of Object.entries(extraEnv)) env[name] = String(value);
   const place = args.findIndex((word, index) => !word.startsWith('-') && args[index - 1] !== '-c');
   const command = args[place] ?? '';
