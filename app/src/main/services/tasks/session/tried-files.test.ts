@@ -1,16 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForOwnTool } from '../../doors/change-door.ts';
 import { taskReaders } from '../../engines/turn-task.ts';
 import { claudeToolChange } from '../../evidence/changes/agent-change-facts.ts';
 import { noteCommandOutput } from '../../evidence/reads/command-receipts.ts';
+import { configurePlaces } from '../../files/places.ts';
 import type { TaskPlan } from '../contract/task-contract.ts';
 import { confirmedTurn, openChat, PAGE, statusLine } from '../testing/turn.ts';
+import { firstPaths } from './tried-files.ts';
 
 beforeAll(useRealWorker);
 beforeAll(() => void setUiLang('en'));
@@ -33,6 +36,13 @@ test('the person reads which files a turn tried to create or change in vain, wha
     'Not changed: index.html',
     'Not deleted: other.html',
   ]);
+});
+
+test('a file is named from its own project, and one of another open project with that', () => {
+  const [yard, board] = [tempFolder(), tempFolder()];
+  configurePlaces({ getEnabledRoots: () => [dirname(board), yard, board] });
+  const paths = [join(yard, 'a.csv'), join(board, 'lists/a.csv'), '/elsewhere/a.csv'];
+  expect(firstPaths(yard, paths)).toBe(`a.csv, ${basename(board)}/lists/a.csv, /elsewhere/a.csv`);
 });
 
 test('the card that accepts a result says so, too, whatever the agent claims', async () => {

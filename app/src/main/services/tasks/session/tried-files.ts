@@ -1,7 +1,7 @@
 // The files that the agent tried to create, change, move or delete in a turn, and that still are as they were. The
 // person reads their names under the answer, whatever the answer says.
 import { homedir } from 'node:os';
-import { basename, extname, relative, resolve, sep } from 'node:path';
+import { basename, dirname, extname, relative, resolve, sep } from 'node:path';
 import {
   claimsUntouchedFile,
   fileNameRef,
@@ -52,10 +52,15 @@ interface Confirmed {
  */
 type BesideTold = 'NAMED' | 'BUILD' | 'CLAIMED';
 
-/** For a line under the answer. */
+/** For a line under the answer. What lies in another open project is named with that. */
 export function firstPaths(root: string, paths: readonly string[]): string {
   const folder = resolveSafe(root);
-  const names = paths.map((path) => (isWithin(path, folder) ? relative(folder, path) : path));
+  const others = realRoots().sort((a, b) => b.length - a.length);
+  const names = paths.map((path) => {
+    if (isWithin(path, folder)) return relative(folder, path);
+    const other = others.find((each) => isWithin(path, each));
+    return other ? relative(dirname(other), path) : path;
+  });
   return firstNames(names, NAMES_MAX);
 }
 
