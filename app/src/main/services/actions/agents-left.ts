@@ -38,6 +38,8 @@ export interface FirstState extends Note {
   /** How an agent or a program had left it last. What is other now was done by hand. */
   readonly last: string | undefined;
   readonly was: 'OUTPUT' | 'CHANGED' | undefined;
+  /** The state in which the answer has found it first, with what others have written there since. */
+  readonly found?: string | undefined;
 }
 
 let left: Map<string, Note> | undefined;

@@ -26,6 +26,7 @@ import {
   readableText,
   typedText,
   UNSURE,
+  without,
 } from '../files/index.ts';
 import {
   type FirstState,
@@ -101,10 +102,25 @@ function firstState(
   const first = { last: notes.states[0], ...notes, ...ofTerminal, state, was: leftAs(path, beforeRevision) };
   if (ofTerminal && notes.base)
     noteLeft(path, beforeRevision ?? '', { work: { ...notes, isRun: true }, isPersons: true });
-  turn.first.set(path, first);
+  turn.first.set(path, { ...first, found: found && !isOfAnswer ? withOthers(turn, path, found) : undefined });
   for (const each of [state, first.base, first.last]) if (each) holdState(each);
   if (!isLarge || notes.base) keepState(state, { at: path });
   return first;
+}
+
+/** A service may add to the list out of which an answer takes rows by several commands: all of them are told. */
+function withOthers({ written }: FileTurn, path: string, { found, state }: FirstState): string | undefined {
+  const [before, left] = [found ?? state, stateOf(written.get(path) ?? '')].map(keptState);
+  if (!before || !left || isOfficeKind(path)) return undefined;
+  return orElse(() => {
+    const linesOf = (at: string) => readableText(readFileSync(at)).split('\n');
+    const [wrote, now] = [linesOf(left), linesOf(path)];
+    const text = [...without(linesOf(before), without(wrote, now)), ...without(now, wrote)].join('\n');
+    const merged = stateOf(sha256Hex(text));
+    holdState(merged);
+    keepState(merged, { text });
+    return merged;
+  }, undefined);
 }
 
 type Before = Omit<FileStates<string>, 'next'>;

@@ -54,7 +54,8 @@ export async function isBroughtBack({ path, content, made }: CopyChange): Promis
 function asFound({ first, found }: FileTurn, path: string): string {
   const isFound = (copy: string) => sha256Hex(readFileSync(copy)) === found.get(path);
   const copy = () => (found.has(path) ? copiesOf(path).findLast(isFound) : undefined);
-  return keptState(first.get(path)?.state ?? '') ?? copy() ?? path;
+  const { state = '', found: withOthers = state } = first.get(path) ?? {};
+  return keptState(withOthers) ?? copy() ?? path;
 }
 
 interface Spoiled {

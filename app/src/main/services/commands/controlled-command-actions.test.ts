@@ -780,6 +780,18 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
   expect([...access.cells]).toEqual([[at('list.csv'), 'phone: 0911 → 911 (Ott, +1)']]);
 });
 
+test('all rows that an answer has taken out are told, also where a program of the person has added some meanwhile', async () => {
+  const rows = Array.from({ length: 12 }, (_, n) => `${n + 10};${n % 3 ? 'Holm' : 'Virtanen'};sauna ${n}\n`);
+  const { run, read, at, access } = openCommands('auto', { 'list.txt': `no;guest;room\n${rows.join('')}` });
+  for (const guest of ['Virtanen', 'sauna 1', 'sauna 5']) {
+    read('list.txt');
+    expect(await run('sed', '-i', `/${guest}/d`, 'list.txt')).toMatchObject({ ok: true });
+    appendFileSync(at('list.txt'), `99;Salo;after ${guest}\n`);
+  }
+  // The last two guests had not booked yet, or came after the answer.
+  expect([...access.cells]).toEqual([[at('list.txt'), t('main.perm.lines', { n: '15 → 7' })]]);
+});
+
 test('an old table that was kept comes back at once, whatever form its values have', async () => {
   const list = 'name,phone,code\nOtt,911,2763\nMay,825,1099\n';
   const { run, read, text } = openCommands('auto', { 'list.csv': list });

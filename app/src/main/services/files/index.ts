@@ -16,7 +16,7 @@ export { attachedPicture, type FitPicture } from './attached-picture.ts';
 export { copyForChat } from './attachments.ts';
 export { unfitCellsAtEnd, unfitRows } from './changes/added-rows.ts';
 export { changedTable } from './changes/changed-tables.ts';
-export { losingLines, signedLines } from './changes/changed-words.ts';
+export { losingLines, signedLines, without } from './changes/changed-words.ts';
 export { type DocumentChange, inShort } from './changes/document-change.ts';
 export { type FileStates, type HandEdit, type HandWork, handWork, UNSURE } from './changes/hand-edits.ts';
 export { misread } from './changes/new-forms.ts';
