@@ -10,6 +10,7 @@ import {
   statSync,
   symlinkSync,
   utimesSync,
+  watch,
   writeFileSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
@@ -2098,24 +2099,50 @@ async function runAround(
   return ended;
 }
 
-test("the build that the person's own watcher makes anew meanwhile holds up no change of a command that builds, too", async () => {
-  const tree = {
-    '.gitignore': 'dist/\n*.tsbuildinfo\n',
-    'price.txt': 'one\n',
-    'build.js':
-      "for (const name of ['dist/a.js', 'a.tsbuildinfo']) require('fs').writeFileSync(name, 'agent');",
-    ...{ 'dist/a.js': 'old', 'a.tsbuildinfo': 'old' },
-  };
-  const opened = openCommands('edits', tree);
-  opened.read('price.txt');
-  const watch = () => {
-    for (const name of ['dist/a.js', 'a.tsbuildinfo']) writeFileSync(opened.at(name), 'theirs');
-  };
-  expect(await runAround(opened, ':', watch, 'sed -i s/one/two/ price.txt; node build.js')).toMatchObject({
-    ok: true,
-    value: { appliedNames: ['price.txt'] },
+const BUILT = ['a.tsbuildinfo', ...Array.from({ length: 60 }, (_, at) => `dist/${at}.js`)];
+const WATCHED = {
+  '.gitignore': 'dist/\n*.tsbuildinfo\n*.local.js\n',
+  'price.txt': 'one\n',
+  'shop.local.js': 'const shop = 1;\n',
+  'build.js': `for (const name of ${JSON.stringify(BUILT)}) require('fs').writeFileSync(name, 'agent');`,
+  ...Object.fromEntries(BUILT.map((name) => [name, 'old'])),
+};
+
+test.each(['while it runs', 'while a card is open', 'as soon as a source is there'])(
+  "the build that the person's own watcher makes anew %s holds up no change of a command that builds, too",
+  async (when) => {
+    const opened = openCommands(when.includes('card') ? 'ask' : 'edits', WATCHED);
+    const { read, at, text, person } = opened;
+    read('price.txt');
+    const build = () => {
+      for (const name of BUILT.toReversed()) writeFileSync(at(name), 'theirs');
+    };
+    person.answer = ({ kind }) => {
+      if (when.includes('card') && kind === 'edit') build();
+      return YES;
+    };
+    if (when.includes('source')) {
+      const watcher = watch(opened.root, (_, name) => name === 'price.txt' && build());
+      onTestFinished(() => watcher.close());
+    }
+    const line = 'sed -i s/one/two/ price.txt; node build.js';
+    expect(await runAround(opened, ':', when.includes('runs') ? build : () => {}, line)).toMatchObject({
+      ok: true,
+      value: { appliedNames: expect.arrayContaining(['price.txt']) },
+    });
+    expect(text('price.txt')).toBe('two\n');
+    await expect.poll(() => new Set(BUILT.map(text))).toEqual(new Set(['theirs']));
+  },
+);
+
+test('what git ignores and the agent itself has changed is no build: when the person saves it meanwhile, that is told', async () => {
+  const opened = openCommands('edits', WATCHED);
+  opened.read('shop.local.js');
+  const save = () => appendFileSync(opened.at('shop.local.js'), '// mine\n');
+  expect(await runAround(opened, ':', save, 'sed -i s/1/2/ shop.local.js')).toMatchObject({
+    ...{ ok: false, code: 'TASK_WORKCOPY_SOURCE_CHANGED' },
+    value: { files: ['shop.local.js'] },
   });
-  expect(['price.txt', 'dist/a.js', 'a.tsbuildinfo'].map(opened.text)).toEqual(['two\n', 'theirs', 'theirs']);
 });
 
 test('what the person saves while a command runs is never overwritten', async () => {

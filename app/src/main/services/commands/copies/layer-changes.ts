@@ -5,13 +5,13 @@ import { isFolder } from '../../../core/look-up.ts';
 import { disk, isThere, isWithin } from '../../../core/safe/index.ts';
 import { untracked } from '../../engines/project-secrets.ts';
 import { carryOver, ignoredOf, writtenFiles } from '../../evidence/runs/native-run-check.ts';
-import { isBuiltKind, isTypedKind } from '../../files/index.ts';
 import { lacksSettings } from './built-settings.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import { builtBy, comeUnjudged, isCache, mayGoBy, reportsIn } from './ignored-files.ts';
 import { ignoredLinks } from './ignored-links.ts';
 import { sortOpen } from './open-files.ts';
 import type { Found, Layer } from './open-project.ts';
+import { remadeIn } from './remade-files.ts';
 
 const GROUP_WRITES = 0o020n;
 
@@ -90,9 +90,11 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
   // To open a file for writing copies it into the layer, with the time of its last change.
   const isOnlyOpened = async (name: string) =>
     ((await look(join(changes, name)))?.mtimeNs ?? started) < started;
-  /** The person's own watcher builds whenever a source is saved. */
-  const isRemade = (name: string) =>
-    ignored.has(name) && isBuiltKind(name) && (isBuilt(name) || !isTypedKind(name));
+  let remade: ReturnType<typeof remadeIn> | undefined;
+  async function isRemade(name: string): Promise<boolean> {
+    remade ??= remadeIn(project, changes, [...ignored], line);
+    return (await remade).has(name);
+  }
   const carried = await carryOver({
     ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
     special: special.filter((name) => !links.includes(name)),
@@ -114,7 +116,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       // Git keeps it and the project lacks it: someone has just deleted it.
       return (await changedSince(dirname(path))) && untracked(project, [name]).length === 0;
     },
-    isAsGood: async (name) => isRemade(name) || isOnlyOpened(name),
+    isAsGood: async (name) => (await isRemade(name)) || isOnlyOpened(name),
   });
   const changed = new Set('code' in carried ? open.files : carried.changes.map(({ relative }) => relative));
   const unchanged: string[] = [];

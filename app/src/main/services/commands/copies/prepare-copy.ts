@@ -33,6 +33,7 @@ import type { CommandPolicy, CommandRequest, CommandRunResult } from '../sandbox
 import { programReadRoots, shownBeside } from '../sandbox/person-programs.ts';
 import { secretsOpened } from '../secrets-opened.ts';
 import { writtenLine } from '../written-line.ts';
+import { buildApart, publishBuild } from './build-apart.ts';
 import { cageLimitOf } from './cage-limit.ts';
 import { changesOf } from './changes-of.ts';
 import { type CommandCopy, type CopySettings, keepForRecovery } from './command-copy.ts';
@@ -278,10 +279,16 @@ export async function prepareCopy(
       const otherFiles = found.otherFiles.slice(0, NAMED_MAX);
       return extended(unapplied(found.code, found.files), otherFiles.length > 0 ? { otherFiles } : {});
     }
-    const changes = withoutFirstLocks(await changesOf(found, root, line, ownNames), input.argv, named);
-    if (!changes.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
-    const published = await publishHeld(changes, publish);
+    const all = withoutFirstLocks(await changesOf(found, root, line, ownNames), input.argv, named);
+    if (!all.every(mayWrite)) return pending('TASK_WORKCOPY_OUTSIDE_WRITE_SCOPE');
+    const { work, build } = buildApart(all);
+    const published = await publishHeld(work, publish);
     if (published.held) return extended(published.held, loss);
+    const built = await publishBuild(build, (changes) => publishHeld(changes, publish));
+    if (built.held && work.length === 0) return extended(built.held, loss);
+    if (built.held) dropped = [...dropped, ...build.map(({ path }) => relative(root, path))];
+    const changes = [...work, ...built.brought];
+    isHeld = false;
     keptAt = undefined;
     await keepOrder(root, changesAt, changes, startedMs);
     const hasFailed = result.outcome === 'FAILED';

@@ -129,7 +129,8 @@ export async function executeCommand(
     async publish(changes, publication) {
       const all = { changes, publication, controller, impact, isRun };
       const published = await publishChanges(core, files, all);
-      ({ mayBeWritten, isHeld } = published);
+      mayBeWritten ||= published.mayBeWritten;
+      isHeld = published.isHeld;
       return published.result;
     },
   };
