@@ -48,9 +48,9 @@ type Setting = readonly [key: string, value: string];
  * Whether a repository of the whole home folder has saved something of this one. If not, a project doesn't belong to it: a
  * version would take along all that lies in the home, and a push would publish it.
  */
-export const isSavedAtHome = async (dir: string, env = buildEnv()): Promise<boolean> =>
+export const isSavedAtHome = async (dir: string): Promise<boolean> =>
   isThere(join(homedir(), '.git')) &&
-  (await spawnGit(['rev-parse', '-q', '--verify', 'HEAD:./'], dir, env)).code === 0;
+  (await spawnGit(['rev-parse', '-q', '--verify', 'HEAD:./'], dir, buildEnv())).code === 0;
 
 /** Callers match git's words in English. */
 const gitEnv = async (dir: string): Promise<Record<string, string>> => ({
