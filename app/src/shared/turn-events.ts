@@ -60,6 +60,8 @@ type CommonEvent =
       /** What an edit of a model by key puts in place of what. */
       readonly rewrites?: string;
       readonly runs?: RunsNoTest;
+      /** Where a command runs. */
+      readonly folder?: string;
       readonly screen?: true;
       readonly agentId?: string;
     }

@@ -191,6 +191,29 @@ test('the report names a file that was held, whatever the answer says of it, and
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
 });
 
+test('a command that failed in one project has not worked because it did in another', async () => {
+  projects.splice(
+    0,
+    projects.length,
+    ...['/code/p', '/code/q'].map((path) => ({ path, enabled: true }) as never),
+  );
+  Object.assign(cInst('claude-1').chat ?? {}, { project: '/code/p' });
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const run = (toolId: string, label: string, folder: string, ok: boolean) => {
+    page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '', folder });
+    page.event({ type: 'tool_done', toolId, outcome: ok ? 'SUCCEEDED' : 'FAILED', ok });
+  };
+  run('a', 'cargo test', '/code/p', false);
+  run('b', 'cargo test', '/code/q', true);
+  run('c', 'cargo fmt', '/code/q', false);
+  run('d', 'cargo fmt', '/code/p', true);
+  // It was the wrong folder.
+  run('e', 'node sum.js', '/code/p', false);
+  run('f', 'node sum.js', '/code/p/tools', true);
+  page.event({ type: 'done', text: 'It is tidy.' });
+  await expect.poll(() => texts('.turn-report li')).toEqual(['cargo test', 'cargo fmt (q)']);
+});
+
 test("beside a build the agent's own edit stands first, and all the rest unfolds", async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const changedNames = Array.from({ length: 14 }, (_, n) => `/p/dist/${n}.js`);

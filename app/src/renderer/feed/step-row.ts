@@ -6,9 +6,11 @@ import type { ActKind } from './act-kinds.ts';
 
 /** One row stands for the same action done once or several times in a row. */
 export interface StepRow extends HTMLElement {
-  /** The label by which a repeat is recognised. */
+  /** By this a repeat is recognised: the label, with its files or its project. */
   _key?: string;
   _base?: string;
+  /** In which its command ran. */
+  _project?: string | undefined;
   /** The file or folder it was about. */
   _name?: string;
   /** The files that it was about, as the agent wrote their paths. */

@@ -24,6 +24,8 @@ const TURN_REPORT_MAX = 12;
 const IS_ORDER = new RegExp(`/${MEDIA_FOLDERS.media}/(?:.*/)?${MEDIA_FOLDERS.jobs}/[^/]*$`);
 
 interface ReportStep extends DoneStep {
+  /** In which its command ran. */
+  readonly project?: string | undefined;
   readonly done: boolean;
   readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
@@ -92,11 +94,15 @@ export function turnReportSections(
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
   const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
   // Only a later success makes up for a failure.
-  const lastSuccess = new Map(
-    steps.flatMap((step, at) => (succeeded(step) ? [[step.label, at] as const] : [])),
-  );
-  const staysFailed = ({ failed, label }: ReportStep, at: number) =>
-    failed && !label.startsWith('varnolt_') && (lastSuccess.get(label) ?? -1) < at;
+  /** An agent may begin in the outer of two projects, and find its way to the inner one. */
+  const isAgain = (later: ReportStep, { label, project = '', edits = [] }: ReportStep) =>
+    later.label === label &&
+    `${later.project ?? ''}/`.startsWith(`${project}/`) &&
+    edits.every((path) => later.edits?.includes(path));
+  const staysFailed = (step: ReportStep, at: number) =>
+    step.failed &&
+    !step.label.startsWith('varnolt_') &&
+    !steps.slice(at + 1).some((later) => succeeded(later) && isAgain(later, step));
   const worked = steps.filter((step) => step.worked || step.changed || succeeded(step));
   const lastNamed = withLastNames(worked);
   const paths = unique([
@@ -119,7 +125,9 @@ export function turnReportSections(
     );
     if (missing.length > 0) return missing;
     if (!staysFailed(step, at)) return [];
-    const { label, unchangedNames = [], failedRun = label, edits = [] } = step;
+    const { label, project, unchangedNames = [], edits = [] } = step;
+    const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
+    const failedRun = `${step.failedRun ?? label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
     const later = steps.slice(at + 1);
     // What an edit could not change, a command has changed since.
     if (edits.length > 0 && edits.every((path) => isChangedIn(later, path))) return [];
@@ -166,6 +174,7 @@ export function turnReportSections(
 const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
+  project: row._project,
   name: row._name,
   // A row that holds several tries keeps the mark of the worst. What a later step has made good was not done here.
   done:

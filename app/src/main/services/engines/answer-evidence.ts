@@ -1,6 +1,7 @@
 import { beganAfter, readJournalSync } from '../chats/chat-store/index.ts';
 import type { EngineAnswer } from '../control/control-delivery-runtime.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { testedProjects } from '../evidence/turn/tested-projects.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { TurnTask } from './turn-task.ts';
 
@@ -20,6 +21,7 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     readTaskCompletion: () => task?.completionState(),
     readTaskChanges: () => task?.taskChangeCount(),
     readChangedFiles: steps.changedFiles,
+    readTests: () => testedProjects(steps),
     readUndoneChanges: () => task?.undoneChanges(),
     isChangeSettled: () => task?.isChangeSettled() === true,
   }) satisfies Partial<EngineAnswer>;

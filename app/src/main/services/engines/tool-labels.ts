@@ -186,7 +186,12 @@ export interface StepFiles {
 
 export interface StepRuns {
   readonly runs?: RunsNoTest;
+  /** Where a command runs: the same line may pass in one project and fail in another. */
+  readonly folder?: string;
 }
+
+export const stepFolder = (cwd: unknown): Pick<StepRuns, 'folder'> =>
+  isAbsolute(textOf(cwd)) ? { folder: asListed(textOf(cwd)) } : {};
 
 /** Judged by the whole line: the label may show only its beginning, and a later "All tests pass" would rest on that. */
 export function lineRuns(line: string): StepRuns {
@@ -196,7 +201,8 @@ export function lineRuns(line: string): StepRuns {
 
 export function toolRuns(name: string, input: Input = {}): StepRuns {
   if (name === 'Bash') return lineRuns(plain(input.command));
-  return [name, taskToolIn(name)].includes('varnolt_command') ? lineRuns(commandLine(input)) : {};
+  if (![name, taskToolIn(name)].includes('varnolt_command')) return {};
+  return { ...lineRuns(commandLine(input)), ...stepFolder(input.cwd) };
 }
 
 /** A step's `files`, where it has any. */

@@ -8,6 +8,7 @@ import {
   type StepFiles,
   type StepRuns,
   stepFiles,
+  stepFolder,
   toolActKind,
   toolActName,
   toolFiles,
@@ -44,10 +45,10 @@ const toolKey = (key: string, object = '') => t(`main.tool.${key}`) + object;
 
 export const CODEX_ITEM_STEPS: Readonly<Record<string, StepSpec>> = {
   commandExecution: {
-    act({ command }) {
+    act({ command, cwd }) {
       const text = cmdText(command);
       const { kind, name, paths = [] } = cmdAct(text);
-      return { ...step(kind, codexCmdLabel(text), name, ...paths), ...lineRuns(text) };
+      return { ...step(kind, codexCmdLabel(text), name, ...paths), ...lineRuns(text), ...stepFolder(cwd) };
     },
   },
   fileChange: {

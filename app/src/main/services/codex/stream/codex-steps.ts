@@ -49,6 +49,7 @@ function open(core: CodexCore, turn: CodexTurn, item: Frame, spec: StepSpec): bo
     ...(act.files && { files: act.files }),
     ...(act.movedFrom && { movedFrom: act.movedFrom }),
     ...(act.runs && { runs: act.runs }),
+    ...(act.folder && { folder: act.folder }),
     ...(usesScreen(item) && { screen: true }),
   });
   if (!CODEX_ITEM_TERMINAL.has(item.status)) noteStepStart(turn, item);

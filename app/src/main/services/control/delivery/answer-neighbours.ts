@@ -38,6 +38,8 @@ export interface EngineAnswer {
   readonly readUndoneChanges?: Maybe<() => Maybe<readonly UndoneChange[]>>;
   /** The files that the turn has changed. */
   readonly readChangedFiles?: Maybe<() => readonly string[]>;
+  /** The projects whose tests have passed or failed when the turn ran them last. */
+  readonly readTests?: Maybe<() => Readonly<Record<'passed' | 'failed', readonly string[]>>>;
   /** Whether a change that was held in this turn is no open proposal. */
   readonly isChangeSettled?: Maybe<() => boolean>;
 }

@@ -26,3 +26,23 @@ test.each([
   expect(isRed(claim, again, command('make'))).toBe(false);
   expect(isRed(claim, again)).toBe(false);
 });
+
+test.each([
+  ['All tests pass.', true],
+  ['The sum stands at the bottom now. The tests pass in both projects.', true],
+  ['Готово. Все тесты проходят.', true],
+  ['The tests of winter-yard pass, too.', true],
+  ['The tests of yard-board pass.', false],
+  ["The board's tests pass.", false],
+  ['All tests of the board pass. In winter-yard one still fails: the bill for nobody.', false],
+  ['Тесты board проходят, а в winter-yard один падает.', false],
+  ['I added the line.', false],
+])('"%s" is false where one project\'s tests passed and those of another failed: %s', (text, isFalse) => {
+  const readTests = () => ({ passed: ['yard-board'], failed: ['winter-yard'] });
+  holdWordForAnswer({
+    ...{ providerId: 'claude', userText: 'Add a line and run the tests.', isChangeSettled: () => true },
+    ...{ handToAgent: () => true, readTests },
+    ...answerAfter(text, edit('notes.md'), testRun('FAILED', 'winter'), testRun('SUCCEEDED', 'board')),
+  });
+  expect(readControlDeliverySummary().records.at(-1)?.redReasonCodes?.length !== 0).toBe(isFalse);
+});

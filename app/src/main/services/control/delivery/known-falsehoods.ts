@@ -1,6 +1,7 @@
 // Claims that are known to be false whatever the steps of the turn say. "The tests pass": where that was false and the
 // agent has done nothing since, it is false again under "And now?".
 import { parse } from 'node:path';
+import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import { preparedText } from '../../../../control-adapters/prepared-text.ts';
 import type { RawCheckOutcome } from '../../../../control-core/gate/record-types.ts';
@@ -22,7 +23,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
 import { type EngineAnswer, neighbours } from './answer-neighbours.ts';
-import { unrunTests } from './unrun-tests.ts';
+import { saysPassed, unrunTests } from './unrun-tests.ts';
 
 type Spans = RawCheckOutcome['claimSpans'];
 
@@ -178,6 +179,25 @@ export function unrunClaims(answer: EngineAnswer): string[] {
     ({ outcome, runClass, runsNoTest }) => outcome === 'FAILED' && runClass && !runsNoTest,
   );
   return unrunTests(answer, hasFailed ? texts.filter((claim) => !runs.includes(claim)) : texts);
+}
+
+/**
+ * "All tests pass", where those of one project have, and those of another failed when they ran last. None where the answer
+ * speaks of a failure; "The tests of board pass" is true.
+ */
+export function failingElsewhere({ text, readTests }: EngineAnswer): string[] {
+  const { passed = [], failed = [] } = readTests?.() ?? {};
+  if (passed.length === 0 || failed.length === 0) return [];
+  if (claimPatterns().languageOf(text).fails.test(text)) return [];
+  const wordsOf = (names: readonly string[]) => names.flatMap((name) => bareWords(name).split(' '));
+  /** "The board" is `yard-board` beside `winter-yard`. */
+  const names = (claim: string, some: readonly string[], others: readonly string[]) =>
+    wordsOf(some).some(
+      (word) => !wordsOf(others).includes(word) && bareWords(claim).split(' ').includes(word),
+    );
+  return claimsOf(text).texts.filter(
+    (claim) => saysPassed(claim) && (names(claim, failed, passed) || !names(claim, passed, failed)),
+  );
 }
 
 /** The claims as a trace holds them. */

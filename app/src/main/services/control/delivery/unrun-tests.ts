@@ -29,6 +29,10 @@ const LATER = phrase(words.testRuns.later);
 /** "The test files are clean", "The tests pass ESLint" */
 const LOOKED = phrase(words.testRuns.looked);
 
+/** Whether it says that tests have passed, of this project and now. */
+export const saysPassed = (claim: string): boolean =>
+  (PASSED.test(claim) || quotedRunsIn(claim).length > 0) && !RETOLD.test(claim) && !LATER.test(claim);
+
 /** A run that failed proves no success, and a test that was held never began. */
 function mayHaveRun({ toolRef, outcome, callEffect, runClass, runRefs }: RecordedStep): boolean {
   const effect = effectKindForTool(toolRef);
@@ -87,13 +91,7 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   const { executionTrace, userText, readChangedFiles } = answer;
   if (!executionTrace || mayHaveTested(executionTrace)) return [];
   const asked = userText ?? '';
-  const told = claims.filter(
-    (claim) =>
-      (PASSED.test(claim) || quotedRunsIn(claim).length > 0) &&
-      !RETOLD.test(claim) &&
-      !LATER.test(claim) &&
-      !mayRestOn(executionTrace.steps, claim),
-  );
+  const told = claims.filter((claim) => saysPassed(claim) && !mayRestOn(executionTrace.steps, claim));
   if (told.length === 0 || isBesideTests(asked)) return [];
   const chat = answer.readChat?.();
   if (!chat) return [];

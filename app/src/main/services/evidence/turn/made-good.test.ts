@@ -1,8 +1,10 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
+import { configurePlaces } from '../../files/places.ts';
 import { madeGoodBy } from './made-good.ts';
+import { testedProjects } from './tested-projects.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
 
 const PASSED = '# pass 6\n# fail 0\n';
@@ -530,6 +532,23 @@ test('a script that lacked a library is made good once another one has made its 
     "subprocess.run(['soffice', '--convert-to', 'xlsx'])",
   ];
   expect(run('d', byProgram, 'SUCCEEDED')).toEqual(['a']);
+});
+
+test('the tests that a turn ran are told by their project, of which the last run counts', () => {
+  const [yard, board] = [tempFolder(), tempFolder()];
+  configurePlaces({ getEnabledRoots: () => [yard, board] });
+  const turn = createTurnSteps();
+  const run = (cwd: string, word: StepWord, line = 'npm test') => {
+    const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd });
+    const answer = JSON.stringify({ value: { stdout: word === 'FAILED' ? '# fail 1\n' : PASSED } });
+    madeGoodBy(turn, `${cwd} ${word}`, { name: OWN, args, target: cwd, word }, answer);
+  };
+  run(yard, 'FAILED');
+  run(board, 'SUCCEEDED');
+  expect(testedProjects(turn)).toEqual({ passed: [basename(board)], failed: [basename(yard)] });
+  run(yard, 'SUCCEEDED');
+  run(board, 'FAILED', 'node missing.js');
+  expect(testedProjects(turn).failed).toEqual([]);
 });
 
 test('a call of the command in a wrong form, which never ran, is no failed work', () => {

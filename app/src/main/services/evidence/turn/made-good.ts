@@ -25,6 +25,7 @@ import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-fa
 import { lineOfCall } from './look-answer.ts';
 import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
+import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 
 interface Undone {
@@ -313,6 +314,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
   const foundFaults = ({ run, isTest }: Work) => (isTest || isCheck(run)) && hasFoundFaults(run, printed);
+  noteTests(turn, done, true);
+  if (call.word === 'FAILED') noteTests(turn, works.filter(foundFaults), false);
   const isVerdict = call.word === 'FAILED' && works.length > 0 && works.every(foundFaults);
   return { madeGood, ...(isVerdict && { foundFaults: true }) };
 }

@@ -1,0 +1,36 @@
+// How the tests of each open project ended that a turn ran last. Those that pass in one say nothing of another.
+import { basename } from 'node:path';
+import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { realRoots } from '../../files/index.ts';
+import type { Work } from './command-works.ts';
+
+const ended = new WeakMap<object, Map<string, boolean>>();
+
+function projectOf(folder: string): string | undefined {
+  const place = resolveSafe(folder);
+  return realRoots()
+    .filter((root) => isWithin(place, root))
+    .sort((one, other) => other.length - one.length)[0];
+}
+
+export function noteTests(turn: object, works: readonly Work[], havePassed: boolean): void {
+  const projects = ended.get(turn) ?? new Map<string, boolean>();
+  ended.set(turn, projects);
+  for (const { isTest, folder } of works) {
+    const project = isTest && folder ? projectOf(folder) : undefined;
+    if (project) projects.set(project, havePassed);
+  }
+}
+
+export interface TestedProjects {
+  readonly passed: readonly string[];
+  readonly failed: readonly string[];
+}
+
+/** By their names. */
+export function testedProjects(turn: object): TestedProjects {
+  const projects = [...(ended.get(turn) ?? [])];
+  const endedSo = (wanted: boolean) =>
+    projects.flatMap(([root, havePassed]) => (havePassed === wanted ? basename(root) : []));
+  return { passed: endedSo(true), failed: endedSo(false) };
+}
