@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -43,6 +44,9 @@ function bridgeScripts(common, bundle) {
     }),
   ];
 }
+
+/** The program's name until all else is there, too: a build that was cut off has no program, and is made anew. */
+const UNFINISHED = 'main-unfinished';
 
 /** What a build is made from. */
 const SOURCES = ['app/src', 'app/data', 'app/assets', 'scripts'];
@@ -139,7 +143,7 @@ export async function build() {
     // What comes by import() is read only then. The parts lie beside the entry: modules find the program's folder by their own.
     bundle({
       ...forNode,
-      entryPoints: { main: 'app/src/main/entry.ts' },
+      entryPoints: { [UNFINISHED]: 'app/src/main/entry.ts' },
       splitting: true,
       chunkNames: 'part-[name]-[hash]',
     }),
@@ -188,6 +192,7 @@ export async function build() {
     writeDictionary(bundle),
     copyApplicationFolder(),
   ]);
+  renameSync(`dist/${UNFINISHED}.mjs`, 'dist/main.mjs');
   // Else the builder would stay for as long as the workspace is open.
   await stop();
 }

@@ -2,15 +2,17 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { buildIfChanged, isBuilt } from './build.mjs';
-import { isOpenHere } from './open-here.mjs';
+import { isOpenHere, takeTurn } from './open-here.mjs';
 import { setup } from './setup.mjs';
 
+const endTurn = await takeTurn();
 if (existsSync('dist/main.mjs') && isOpenHere()) {
   if (!isBuilt()) console.log('VARNOLT is open. For the new version, quit it and run `npm start` again.');
 } else {
   setup();
   await buildIfChanged();
 }
+endTurn();
 
 // Reading the source maps doubles what the start costs Node. For stack traces that name the sources, set
 // NODE_OPTIONS=--enable-source-maps.

@@ -1,11 +1,11 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { browserOn, parentOf } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
-import { startWorkspace } from './workspace.ts';
+import { envOf, startWorkspace } from './workspace.ts';
 
 test('a workspace that is started while it is still ending comes back', async () => {
   const folder = tempFolder();
@@ -41,4 +41,31 @@ test('`npm start` after an update leaves an open workspace the build that it run
   await once(open.stdout, 'data');
   const again = spawnSync(process.execPath, ['scripts/start.mjs'], { cwd: folder, encoding: 'utf8' });
   expect(again.stdout).toMatch(/quit it and run `npm start` again.*shown/s);
+});
+
+test('`npm start` makes a build anew that was cut off, and whoever starts twice meanwhile gets the window', async () => {
+  const folder = tempFolder();
+  for (const name of ['app/src', 'app/data', 'app/assets', 'scripts', 'package.json'])
+    cpSync(name, join(folder, name), { recursive: true });
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
+  const isThere = (name: string) => existsSync(join(folder, 'dist', name));
+  const building = spawn(process.execPath, ['scripts/build.mjs'], { cwd: folder, stdio: 'ignore' });
+  await expect.poll(() => isThere('main-unfinished.mjs') || isThere('main.mjs'), { interval: 1 }).toBe(true);
+  building.kill('SIGKILL');
+  await once(building, 'exit');
+
+  const places = { home: join(folder, 'home'), data: join(folder, 'data') };
+  let said = '';
+  const start = async () => {
+    // In a test's own environment nothing is built.
+    const env = { ...envOf(places), VITEST_WORKER_ID: undefined };
+    const child = spawn(process.execPath, ['scripts/start.mjs'], { cwd: folder, env });
+    onTestFinished(() => void child.kill());
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (said += text));
+    return (await once(child, 'exit'))[0];
+  };
+  const first = start();
+  await expect.poll(() => isThere('main-unfinished.mjs')).toBe(false);
+  expect([await Promise.race([first, start()]), said]).toEqual([0, expect.not.stringContaining('Error')]);
+  await expect.poll(() => said).toMatch(/^devtools /m);
 });
