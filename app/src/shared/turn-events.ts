@@ -80,6 +80,8 @@ type CommonEvent =
       readonly missingEdit?: MissingEdit;
       /** Tests or a check that failed did come to a result: the project has a fault. */
       readonly foundFaults?: true;
+      /** With what words a program of the project has refused its input. Where the answer shows them, that was meant. */
+      readonly refusal?: readonly string[];
       /** How many files of the project a command has changed. */
       readonly changed?: number;
       /** Their whole paths, where they are few. */

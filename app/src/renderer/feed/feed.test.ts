@@ -75,8 +75,21 @@ test.each([
   const row = step('cmd', '', 'npm test', '1');
   closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', foundFaults: true });
   step(kind, 'a.ts', 'a.ts', '2');
-  settleRuns(new Set(turn.steps.values()));
+  settleRuns(new Set(turn.steps.values()), '');
   expect(look(row)).toBe(`✕npm test step done failed${isAsked ? ' made-good' : ''}`);
+});
+
+test.each([
+  ['edit', 'Refused now:\n\n```\n"-2" is no number\n```', true],
+  ['edit', 'Build and tests pass.', false],
+  // The program itself is as it was: then its own work was wanted.
+  ['read', 'It says `"-2" is no number`.', false],
+])('a refusal beside a step "%s" and the answer "%s" was meant: %s', (kind, answer, isMeant) => {
+  const row = step('cmd', '', 'till -2', '1');
+  closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', refusal: ['"-2" is no number'] });
+  step(kind, 'a.ts', 'a.ts', '2');
+  settleRuns(new Set(turn.steps.values()), answer);
+  expect(look(row)).toBe(`✕till -2 step done failed${isMeant ? ' made-good' : ''}`);
 });
 
 test('folds tell what was done; a note ends their run', () => {

@@ -101,6 +101,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   const first = closeStep(row, data.toolId, outcome);
+  if (data.refusal) row._refusals = new Map(row._refusals).set(data.toolId, data.refusal);
   if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);
   if (data.missingEdit) row._refusedEdits = new Map(row._refusedEdits).set(data.toolId, data.missingEdit);
   for (const id of data.madeGood ?? []) {

@@ -49,6 +49,8 @@ export interface StepRow extends HTMLElement {
   _refusedEdits?: Map<string, MissingEdit>;
   /** Its tests and checks that have found something. */
   _foundFaults?: Set<string>;
+  /** With what words its programs have refused their input, by the action's id. */
+  _refusals?: Map<string, readonly string[]>;
 }
 
 /** What the steps in a part of a chat have changed. */
@@ -147,10 +149,19 @@ const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] sa
 const isToChange = (row: StepRow) =>
   CHANGING.includes(row.dataset.act) || row._changed || row._unchangedNames?.length;
 
-/** Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. */
-export function settleRuns(rows: ReadonlySet<StepRow>): void {
-  if ([...rows].some(isToChange)) return;
-  for (const row of rows) for (const id of row._foundFaults ?? []) makeGood(row, id);
+/**
+ * Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. Where it did, it also
+ * tries how the program refuses a wrong input, and shows that in its answer.
+ */
+export function settleRuns(rows: ReadonlySet<StepRow>, answer: string): void {
+  const isChanged = [...rows].some(isToChange);
+  for (const row of rows) {
+    const refused = [...(row._refusals ?? [])].filter(([, words]) =>
+      words.some((word) => answer.includes(word)),
+    );
+    const asMeant = isChanged ? refused.map(([id]) => id) : (row._foundFaults ?? []);
+    for (const id of asMeant) makeGood(row, id);
+  }
 }
 
 function repaintMadeGood(row: StepRow): void {

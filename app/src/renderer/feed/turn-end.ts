@@ -16,7 +16,7 @@ export function finishTurnFeed(
 ): WorkLog | null {
   const rows = new Set(turn.steps.values());
   if (!steer) for (const row of rows) finishStepMark(row, { interrupted });
-  if (!steer) settleRuns(rows);
+  if (!steer) settleRuns(rows, turn.finalRaw);
   // Else one of its first remarks, which answered a message, would stand there as the last.
   if (interrupted && !steer && turn.lastNote && !turn.finalRaw.trim()) liftNote(turn.lastNote);
   const log = collectWorkLog(turn);

@@ -32,6 +32,7 @@ export interface Work {
   readonly isTest: boolean;
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
+  readonly isByName: boolean;
   /** What it was to delete, or to move away. Empty where the line doesn't name each by itself. */
   readonly takes: readonly string[];
   /** What it was to put back as git has it. */
@@ -42,6 +43,8 @@ export interface Work {
 
 /** `a.test.ts`, but neither `./...` nor `test/*.js`. */
 const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
+/** `python3 manage.py test` and `php vendor/bin/phpunit` run all tests. */
+const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+)$/;
 const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i;
 
 /** `timeout`, `env` and others: the program after them does the work. */
@@ -110,7 +113,8 @@ export function worksOf({ line, folder }: Command): Work[] {
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
-    const isPart = rest.some((word) => BY_NAME.test(word) || namesFile(word));
+    const isByName = rest.some((word) => BY_NAME.test(word));
+    const isPart = isByName || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
     const script = isRun ? undefined : scriptRun(words, place);
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const takes = takenBy({ program, rest }, place);
@@ -121,7 +125,7 @@ export function worksOf({ line, folder }: Command): Work[] {
     const reads = subCommandReads(words);
     // What only reads may still write its answer into a file.
     const isEdit = reads || restores.length > 0 || isChange;
-    return [{ program, ...what, isRun, isTest, isPart, takes, restores, isEdit, reads }];
+    return [{ program, ...what, isRun, isTest, isPart, isByName, takes, restores, isEdit, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -152,7 +156,7 @@ export const withNamed = (line: string): string =>
   );
 
 /** `npm run check`: the project's own word for all of its checks. */
-const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)$/;
+const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)(?::all)?$/;
 
 /** For a line whose output says that tests have passed: such a check ran them, too. */
 export const withTests = (work: Work): Work => (ALL_CHECKS.test(work.run) ? { ...work, isTest: true } : work);
@@ -161,9 +165,17 @@ export const withTests = (work: Work): Work => (ALL_CHECKS.test(work.run) ? { ..
 const isCopy = (folder: string, of: string): boolean =>
   folder.startsWith('/tmp/') && basename(folder) === basename(of);
 
+/** `vitest run till cart` runs the tests of `vitest run till`, too. */
+function runsMore(later: Work, earlier: Work): boolean {
+  const words = later.run.split(' ');
+  const isMore = earlier.isPart && earlier.run.split(' ').every((word) => words.includes(word));
+  return later.isTest && earlier.isTest && !later.isByName && isMore;
+}
+
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
+    runsMore(later, earlier) ||
     (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
     (later.isTest && earlier.isTest && !later.isPart)) &&
   (!later.folder ||

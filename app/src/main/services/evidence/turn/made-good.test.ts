@@ -266,6 +266,31 @@ test.each<[string, End[], string[]]>([
     ['0'],
   ],
   [
+    'tests of one folder that passed together with others',
+    [
+      ['npx vitest run packages/till', 'FAILED'],
+      ['npx vitest run packages/till packages/cart -t price', 'SUCCEEDED'],
+      ['npx tsc -b && npx vitest run packages/cart packages/till && npx eslint .', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
+    'tests of one class, by a runner that is a file itself',
+    [
+      ['python3 manage.py test shop.tests.TestTill', 'FAILED'],
+      ['python3 manage.py test', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
+    'tests of two folders, of which one passed',
+    [
+      ['npx vitest run packages/till packages/cart', 'FAILED'],
+      ['npx vitest run packages/till', 'SUCCEEDED'],
+    ],
+    [],
+  ],
+  [
     'all tests, of which one file passed',
     [
       ['npm test', 'FAILED'],

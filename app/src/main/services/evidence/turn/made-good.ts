@@ -23,6 +23,7 @@ import {
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
+import { refusalIn } from './refusal.ts';
 import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
 import { noteTests } from './tested-projects.ts';
@@ -59,6 +60,8 @@ interface CallEnd {
   readonly madeGood?: string[];
   /** It did nothing but test or check the project, and that has found something. */
   readonly foundFaults?: true;
+  /** With what words a program of the project has refused its input. */
+  readonly refusal?: readonly string[];
   /** It was an edit that the file refused. Once that has come about after all, the step is made good. */
   readonly missingEdit?: MissingEdit;
 }
@@ -317,5 +320,10 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   noteTests(turn, done, true);
   if (call.word === 'FAILED') noteTests(turn, works.filter(foundFaults), false);
   const isVerdict = call.word === 'FAILED' && works.length > 0 && works.every(foundFaults);
-  return { madeGood, ...(isVerdict && { foundFaults: true }) };
+  const refusal = call.word === 'FAILED' && ranBadly.length === 0 ? refusalIn(line, told?.value) : [];
+  return {
+    madeGood,
+    ...(isVerdict && { foundFaults: true }),
+    ...(refusal.length > 0 && { refusal }),
+  };
 }
