@@ -5,6 +5,7 @@ import { isSilent } from '../core/safe/index.ts';
 import type { OpenDialogOptions } from '../core/shell-types.ts';
 import { userDataDir } from '../core/user-data.ts';
 import * as approvedRoots from '../services/access/approved-roots.ts';
+import { closedPlaces } from '../services/commands/sandbox/person-programs.ts';
 import * as seal from '../services/control/control-file-seal.ts';
 import { keepReplaced } from '../services/edits/provider-edits.ts';
 import { namedAlike } from '../services/evidence/project/enabled-projects.ts';
@@ -71,6 +72,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
         .map(({ root }) => root)
         .filter(isSilent),
     getAwayRoots: projects.getAway,
+    closedPlaces: closedPlaces(),
     settleProjects: projects.settle,
     dialog,
     workers: shell.utilityProcess,

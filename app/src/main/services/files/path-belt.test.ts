@@ -75,6 +75,19 @@ test('the nearest project decides: one that is off stays closed in one that is o
   expect(open()).toEqual(places);
 });
 
+test('keys and settings stay closed where the whole home folder is a project, but not one that lies among them', () => {
+  const at = (name: string) => join(dir, name);
+  const open = (...projects: string[]) => {
+    const getEnabledRoots = () => projects.map(at);
+    configurePlaces({ getEnabledRoots, closedPlaces: [at('.ssh'), at('.config')] });
+    return ['notes.md', '.ssh/key', '.config/gh', '.config/nvim/a'].filter((name) => isAllowedPath(at(name)));
+  };
+  expect(open('')).toEqual(['notes.md']);
+  expect(open('', '.config/nvim')).toEqual(['notes.md', '.config/nvim/a']);
+  expect(open('.config')).toEqual(['.config/gh', '.config/nvim/a']);
+  configurePlaces({ getEnabledRoots: () => roots });
+});
+
 test('with no project on, nothing is open', () => {
   roots = [];
   expect(isAllowedPath(join(dir, 'project', 'a.ts'))).toBe(false);

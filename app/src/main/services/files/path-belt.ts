@@ -2,7 +2,7 @@ import { sep } from 'node:path';
 import { FS_SKIP, isDiskFolder } from '../../../shared/file-types.ts';
 import { isSecretFile, isWithin, multiNamed, resolveSafe } from '../../core/safe/index.ts';
 import { isOpenSign } from './open-elsewhere.ts';
-import { closedFolders, realRoots } from './places.ts';
+import { closedFolders, closedInProjects, realRoots } from './places.ts';
 
 export type WriteDenyReason =
   | 'main.files.fileOutOfAccess'
@@ -16,7 +16,7 @@ export function isAllowedPath(path: string): boolean {
   const nearest = (folders: readonly string[]) =>
     Math.max(0, ...folders.filter((folder) => isWithin(real, folder)).map(({ length }) => length));
   const open = nearest(realRoots());
-  return open > 0 && open > nearest(closedFolders());
+  return open > 0 && open > nearest([...closedFolders(), ...closedInProjects()]);
 }
 
 /** The dictionary key of the first reason against touching this file, or the empty text. */

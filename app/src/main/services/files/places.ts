@@ -12,6 +12,8 @@ export interface Places {
   getSilentRoots?(): readonly string[];
   /** Those whose folder is not there, as on a stick that was pulled out. */
   getAwayRoots?(): readonly string[];
+  /** Closed to all agents, such as ~/.ssh: the real paths. */
+  readonly closedPlaces?: readonly string[];
   /** Looks anew which of the open projects answer. */
   settleProjects?(): Promise<void>;
 }
@@ -68,6 +70,16 @@ export function closedFolders(): string[] {
   const open = realRoots();
   const isClosed = (folder: string) => !open.includes(folder) && isWithinAny(folder, open);
   return [...new Set(projects.filter(isClosed))];
+}
+
+/** What is closed to all agents in an open project, as in the whole home folder. Who opens such a place itself means it. */
+export function closedInProjects(): string[] {
+  const open = realRoots();
+  const holders = open.map((root) => join(root, sep));
+  const { closedPlaces = [] } = places;
+  return closedPlaces.filter(
+    (place) => !open.includes(place) && holders.some((root) => place.startsWith(root)),
+  );
 }
 
 /** Holds the copies of attached files. */
