@@ -99,6 +99,7 @@ find . -name '*.mp4' -exec ffprobe -v error -show_entries format=duration -of cs
 for f in *.mp4 films/*.mov; do echo "$f $(ffprobe -v error -show_entries format=duration -of csv=p=0 "$f")"; done
 mediainfo --Inform='General;%Duration%' oven.mp4
 exiftool -s -DateTimeOriginal -ImageSize photos/*.jpg
+identify photos/a.jpg; identify -format '%f %wx%h\n' photos/*.jpg
 gzip -l table.csv.gz; zgrep -c one table.csv.gz
 jq -r '.name' package.json
 python3 -m json.tool package.json
@@ -191,6 +192,8 @@ for f in $(git ls-files); do sed -n -e '1,3p' -- "$f"; done
 diff <(sort notes.txt) <(cat src/a.js | sort)
 comm -13 <(sort notes.txt) <(sort src/a.js) | head -n 3
 while IFS= read -r f; do wc -l "$f"; done < <(git ls-files)
+while IFS=, read -r name fee; do echo "$name: $fee"; done < notes.txt
+[[ -d src ]] && ls src
 for f in *.txt; do echo "$(wc -l < "$f") $f"; done
 base=$(git rev-parse HEAD); echo "on $base"
 cat "$(find . -name 'notes*' | head -1)"
@@ -290,6 +293,7 @@ env -S 'touch x'
 printf -v PATH 0; ls
 printf %n PATH; ls
 test -v 'a[$(touch x)]'
+[[ 'a[$(touch x)]' -eq 0 ]]
 PATH=0 ls
 for PATH in ./0; do ls; done
 for w in p; do sed -n '$w out' notes.txt; done
@@ -360,6 +364,9 @@ ffmpeg -i *.mp4
 mediainfo --LogFile=out a.mp4
 mediainfo --Inform=file://a a.mp4
 exiftool -Make=x a.jpg
+identify @list
+identify a.svg
+identify -format @list a.jpg
 exiftool -o out a.jpg
 exiftool -config x a.jpg
 exiftool 'touch x|'

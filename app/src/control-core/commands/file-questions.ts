@@ -51,6 +51,8 @@ export const FILE_QUESTIONS = tableOf<string>({
   soxi: String.raw`(?:\0-[DrctsbBe])?(?:${FILE}\.(?:wav|mp3|flac|ogg|opus|aiff?|au|amr|gsm|wv))+`,
   afinfo: `(?:${FILE})+`,
   exiftool: String.raw`(?:\0-(?:s|s3|S|j|json|G|G1|n|a|T|${PHOTO_TAG}))*(?:${NAMED_FILE})+`,
+  // Other kinds can name further files, or programs that draw them.
+  identify: String.raw`(?:\0-(?:ping|quiet|verbose)|\0-format\0(?![-@])[^\0]*)*(?:${NAMED_FILE}\.(?:jpe?g|png|gif|webp|tiff?|bmp|heic|avif))+`,
   sips: String.raw`(?:\0-g\0\w+)+(?:${NAMED_FILE})+`,
   mdls: String.raw`(?:\0-name\0\w+)*(?:${FILE})+`,
 });

@@ -46,19 +46,25 @@ const PRINTF_ASSIGNS = /%[^%a-zA-Z]*[hjlLtz]*n/;
 const PRINTF_NUMBER = /%[^%a-zA-Z*]*(?:\*|[hjlLtz]*[diouxXaAeEfFgG])/;
 const PLAIN_NUMBER = /^[-+]?\d+(?:\.\d+)?$/;
 
+const PARTS_LINE = /^IFS=[^\w$`]{0,3}$/;
+/** In `[[ … ]]` the shell works out both sides of these, and `a[$(x)]` would run x. */
+const COUNTS = /^-(?:eq|ne|[lg][te]|[vtR])$/;
+
 export const RUNNER_DURATION = /^\d+(?:\.\d+)?[smhd]?$/;
 
 /** Whether one sub-command, given as the words its program is handed, can only look. */
 export function subCommandReads(given: readonly string[], depth = 0, fromInput = false): boolean {
   const start = given.findIndex((word) => !KEYWORDS.includes(word) && !LOCALE.test(word));
-  // It reads the line with its blanks: `while IFS= read -r name`.
-  const isWhole = given[start] === 'IFS=' && given[start + 1] === 'read';
+  // It parts the line itself: `while IFS= read -r name`, `while IFS=, read -r name fee`.
+  const isWhole = PARTS_LINE.test(given[start] ?? '') && given[start + 1] === 'read';
   const words = withoutPlace(start < 0 ? [] : given.slice(isWhole ? start + 1 : start));
   const [first, second] = words;
   if (first === undefined || words.every((word) => OWN_VALUE.test(word))) return true;
   if (first === 'read') return words.slice(1).every((word) => /^(?:-r|(?!\w*path$)[a-z_]\w*)$/.test(word));
   const program = programName(first);
   if (!program || (first.includes('/') && !SYSTEM_PROGRAM.test(first))) return false;
+
+  if (program === '[[') return words.at(-1) === ']]' && !words.some((word) => COUNTS.test(word));
 
   const runner = RUNS_NAMED_PROGRAM.get(program);
   if (runner) {

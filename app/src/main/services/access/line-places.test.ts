@@ -67,6 +67,7 @@ ls | sed 's/.*/x/' | xargs cat
 ls -a | xargs -I % cat %/letters/ann.txt
 cat a.md | while read f; do nl "$f"; done
 cat a.md | while IFS= read -r f; do nl "$f"; done
+cat a.md | while IFS=, read -r f rest; do nl "$f"; done
 diff <(sort ../letters/ann.txt) a.md
 diff <(nl $(cat a.md)) a.md
 sort <(nl $(cat a.md))

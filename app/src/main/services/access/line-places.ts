@@ -18,12 +18,12 @@ import { ANYWHERE, linksBelow, wordPlaces } from './word-places.ts';
 
 const OPERATOR = /&&|\|\|?|[;\n]|(?<![<>])&(?!>)/g;
 const STEP = /[|;&\n]|\$\(/g;
-/** What may stand in front of a program, as in `while IFS= read -r name`. */
-const IN_FRONT = ['if', 'then', 'elif', 'else', 'while', 'until', 'do', '!', 'IFS='];
+/** What may stand in front of a program, as in `while IFS=, read -r name`. */
+const IN_FRONT = /^(?:if|then|elif|else|while|until|do|!|IFS=.*)$/s;
 const TAKES_NAMES = ['xargs', 'read'];
 /** They open no file: their words are text, which another command may take for names. */
 const SAYS = ['echo', 'printf'];
-const COMPARES = ['tr', 'expr', 'test', '['];
+const COMPARES = ['tr', 'expr', 'test', '[', '[['];
 const FOLLOWS_LINKS =
   /^(?:[ef]?grep .*-\w*R|grep .*--der|(?:rg|fd|find) .*-(?:\w*L|-?follow)|find .*-exec|diff .*-\w*r)/;
 const MAX_NESTED = 4;
@@ -45,7 +45,7 @@ function partsOf(text: string): Part[] {
     const piece = text.slice(last ? last.index + last[0].length : 0, end);
     // What the strict reader refuses is cut at every sign, so that no word of it is missed.
     const words = scanSubCommands(piece)?.[0] ?? piece.split(/[\s"'`(){}]+/).filter(Boolean);
-    const start = words.findIndex((word) => !IN_FRONT.includes(word));
+    const start = words.findIndex((word) => !IN_FRONT.test(word));
     return { words: words.slice(start), before: last?.[0] ?? '', after: operators[at]?.[0] ?? '' };
   });
 }
