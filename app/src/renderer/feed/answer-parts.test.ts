@@ -375,6 +375,19 @@ test('a folder that an answer names by its path opens at a press, once it is the
   await expect.poll(() => exportReveal.mock.calls).toEqual(shown);
 });
 
+test('a folder is the one in which the turn has written, also in another project, or that is named with its project', async () => {
+  projects.splice(0, projects.length, ...['/c/p', '/c/q'].map((path) => ({ path, enabled: true }) as never));
+  Object.assign(cInst('claude-1'), { chat: { project: '/c/p' } });
+  const folders = ['/c/p/out/may', '/c/q/out/may', '/c/q/old', '/c/p/new/a'];
+  bridge({ listDir: async (path: string) => ({ ok: folders.includes(path), entries: [] }) });
+  const work = { items: [{ k: 'step', text: 'make', c: ['/c/q/out/may/1.pdf', '/c/p/new/a/1.pdf'] }] };
+  addBotText(page.feed, 'In `out/may/`, `new/a` and `q/old`, not `q/none`', { role: 'bot', work });
+  const linked = () => [...document.querySelectorAll<HTMLElement>('.md-folder')];
+  await expect
+    .poll(() => linked().map(({ dataset }) => dataset.folder))
+    .toEqual(['/c/q/out/may', '/c/p/new/a', '/c/q/old']);
+});
+
 test('a script whose name has a blank is a link where the project has it, and a command is none', async () => {
   const paths = ['/p/parent letters.py', '/p/old/fee list.py', '/p/old/sum.py'];
   const resolveFile = async (asked: string) => {

@@ -15,6 +15,7 @@ import { calls } from '../state/calls/index.ts';
 import { type FileTarget, fileTargetFrom, findFile, homeOf, openChipFile } from './file-chip-open.ts';
 import { linkFolders } from './folder-links.ts';
 import { tellApartInProject } from './names-apart.ts';
+import { changedIn } from './step-row.ts';
 
 const FILE_CARD_EXT = /\.(md|markdown|html?|png|jpe?g|gif|webp|svg|pdf|design\.json)$/i;
 const FILE_CARD_IMG = /\.(png|jpe?g|gif|webp|svg)$/i;
@@ -68,7 +69,8 @@ export function addFileCards(bubble: HTMLElement): void {
   // Only then the answer stands in its chat, which says whose files are meant.
   setTimeout(() => {
     void tellApartInProject(answer);
-    void linkFolders(answer, homeOf(answer));
+    const home = homeOf(answer);
+    void linkFolders(answer, home, changedIn(bubble, home));
     void linkTitledFiles(answer);
   }, AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);

@@ -13,7 +13,7 @@ import { calls } from '../state/calls/index.ts';
 import { projectOfWindow } from '../state/projects.ts';
 import { knownInst } from '../state/windows.ts';
 import { openFolder } from './folder-links.ts';
-import { changedByCommandsIn, changedFilesIn } from './step-row.ts';
+import { changedIn } from './step-row.ts';
 
 export interface FileTarget {
   readonly path: string;
@@ -59,8 +59,8 @@ export function placesMeant(path: string, near: Element): string[] {
   const own = studio && `${studio}/${path}`;
   const isAbove = (other: Element) => other.compareDocumentPosition(near) & Node.DOCUMENT_POSITION_FOLLOWING;
   for (const bubble of [...col.querySelectorAll('.bubble')].filter(isAbove).reverse()) {
-    const all = new Set([...changedFilesIn(bubble), ...changedByCommandsIn(bubble, home)]);
-    const changed = [...all].filter(isMeant);
+    const all = changedIn(bubble, home);
+    const changed = all.filter(isMeant);
     const isOwnTurn = bubble.contains(near);
     const [only = path] = changed;
     if (changed.length === 1) return only === own || isOwnTurn ? [only, path] : [path, only];
@@ -70,7 +70,7 @@ export function placesMeant(path: string, near: Element): string[] {
       .findLast((named) => named && isMeant(named.path));
     if (inFull) return own && `/${own}`.endsWith(`/${inFull.path}`) ? [own, path] : [path, inFull.path];
     // "All 30 `package.json` files": the project's own is none of them, unless it was changed as well.
-    const isOneOfThem = !isOwnTurn || all.has(`${home}/${path}`);
+    const isOneOfThem = !isOwnTurn || all.includes(`${home}/${path}`);
     if (changed.length > 1) return isOneOfThem ? [path, ...changed] : [...changed, path];
   }
   return [path];

@@ -63,6 +63,11 @@ export const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
     .flatMap((row) => row._changedNames ?? [])
     .map((name) => (isWholePath(name) ? name : `${home}/${name}`));
 
+/** Both, each file once. */
+export const changedIn = (part: ParentNode, home?: string): string[] => [
+  ...new Set([...changedFilesIn(part), ...changedByCommandsIn(part, home)]),
+];
+
 const MARKS = { running: '▸', done: '✓', failed: '✕', unconfirmed: '·', aborted: '⏹' };
 
 /** A step's mark and label, live or saved. */

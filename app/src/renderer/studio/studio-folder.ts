@@ -10,7 +10,7 @@ import { sundrel } from '../base/sundrel.ts';
 import { flashFailure, flashStatus } from '../base/toast.ts';
 import { type AgentChat, allAgentChats, everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
-import { changedByCommandsIn, changedFilesIn } from '../feed/step-row.ts';
+import { changedIn } from '../feed/step-row.ts';
 import { currentFoldersProject } from '../frame/side-drawers.ts';
 import { moveRuns } from '../media-kit/progress.ts';
 import { planChatOf } from '../plan/plan-stage.ts';
@@ -213,7 +213,7 @@ export async function studioAdopt(col: HTMLElement, path: string): Promise<void>
 /** The same for all that the agent has made in this part of the window, also before it has answered. */
 export async function studioAdoptMade(col: HTMLElement, part: ParentNode = col): Promise<void> {
   const home = bare(planChatOf(col).project?.path ?? '');
-  const made = new Set([...changedFilesIn(part), ...changedByCommandsIn(part, home)]);
+  const made = changedIn(part, home);
   for (const path of made) await studioAdopt(col, path);
 }
 
