@@ -65,9 +65,9 @@ export const planWindowStrings: Strings = {
     hy: 'Բացել պլանը։ Քաշեք այլ գործակալի պատուհան՝ փոխանցելու համար',
   },
   'chat.planClose': {
-    ru: 'Скрыть план: агент продолжит работу',
-    en: 'Hide the plan: the agent keeps working',
-    hy: 'Թաքցնել պլանը. գործակալը կշարունակի աշխատել',
+    ru: 'Убрать эту строку: план останется в чате, и ничего не остановится',
+    en: 'Take this line away: the plan stays in the chat, and nothing stops',
+    hy: 'Հեռացնել այս տողը․ պլանը կմնա զրույցում, և ոչինչ չի կանգնի',
   },
   'chat.planDownload': {
     ru: 'Сохранить в файл',
