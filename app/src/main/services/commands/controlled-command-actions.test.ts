@@ -1635,6 +1635,19 @@ test('what was read of a file is known under its new name too, and what was not 
   expect(['c.rs', 'd.rs'].map(text)).toEqual(['two\n', 'one\n']);
 });
 
+test('new folders come whole also beside a folder that was moved', async () => {
+  const { run, at } = openCommands('edits', {
+    'packages/kit/src/a.ts': 'a\n',
+    'packages/kit/test/a.ts': 'b\n',
+  });
+  const line = 'mv packages/kit packages/text && mkdir -p packages/time/src packages/time/test';
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  const made = ['text/src/a.ts', 'time/src', 'time/test', 'kit'].map((name) =>
+    existsSync(at(`packages/${name}`)),
+  );
+  expect(made).toEqual([true, true, true, false]);
+});
+
 test('an empty folder moves along with the files beside it', async () => {
   const { run, at } = openCommands('ask', { 'docs/a.md': 'A\n' });
   mkdirSync(at('docs/img'));

@@ -53,10 +53,15 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       .flatMap((_, at, names) => (at > 0 ? deleted.map((gone) => join(gone, ...names.slice(at))) : []))
       .find((old) => isThere(join(project, old)));
   // What git ignores or hides stays in the old folder, and only its empty copy would come along.
-  const emptyFolders = newFolders.filter((folder) => {
+  const emptyFolders: string[] = [];
+  for (const folder of newFolders) {
     const old = placeBefore(folder);
-    return old === undefined || isEmptyFolder(join(project, old));
-  });
+    // `mv docs guide; mkdir -p plans/img`: a copy of `docs/img` would hold its files.
+    const isNoCopy = async (of: string) =>
+      isEmptyFolder(join(changes, folder)) && (await filesIn(layer, of)).length > 0;
+    if (old === undefined || isEmptyFolder(join(project, old)) || (await isNoCopy(old)))
+      emptyFolders.push(folder);
+  }
   // `mv docs/* guide/`: an empty folder among the files holds nothing that could be lost.
   const movedFolders = deleted.filter(
     (name) =>
