@@ -2148,6 +2148,18 @@ test.each(['while it runs', 'while a card is open', 'as soon as a source is ther
   },
 );
 
+test("a command that runs its own build hears nothing of the one that the person's watcher has made meanwhile", async () => {
+  const opened = openCommands('edits', {
+    ...WATCHED,
+    'build.js': "require('fs').writeFileSync('dist/0.js', '')",
+  });
+  const watch = () => writeFileSync(opened.at('dist/0.js'), '1');
+  const told = async (line: string) =>
+    recordOf((await runAround(opened, ':', watch, line)).value).changedMeanwhile;
+  expect(await told('node dist/0.js')).toEqual(['dist/0.js']);
+  expect(await told('node build.js && node dist/0.js')).toBeUndefined();
+});
+
 test('what git ignores and the agent itself has changed is no build: when the person saves it meanwhile, that is told', async () => {
   const opened = openCommands('edits', WATCHED);
   opened.read('shop.local.js');

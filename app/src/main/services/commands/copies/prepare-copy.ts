@@ -140,8 +140,10 @@ export async function prepareCopy(
   const project = earlier?.project ?? (await openLayer(asked)) ?? (await openCopiedProject(asked));
 
   const [changesAt = ''] = project.places;
-  // A copy holds them all, and an install has a word of its own.
-  const tellsLibraries = project.policy.view?.road.endsWith('OVERLAY') === true && !installWord(input);
+  /** Then only what the command has written lies there. A copy holds all. */
+  const isLayer = project.policy.view?.road.endsWith('OVERLAY') === true;
+  // An install has a word of its own.
+  const tellsLibraries = isLayer && !installWord(input);
 
   let ran: CommandRunResult | undefined;
   let startedMs = earlier?.startedMs ?? 0;
@@ -220,11 +222,15 @@ export async function prepareCopy(
       .slice(0, NAMED_MAX)
       .map(readScript);
     const unseen = unseenFiles({ ...input, cwd: command.cwd }, result, sight, scripts.join('\n'));
+    // `npm run build && node dist/main.js` runs its own build, whatever the person's watcher has built meanwhile.
+    const changedMeanwhile = (unseen.changedMeanwhile ?? []).filter(
+      (name) => !(isLayer && isThere(join(changesAt, name))),
+    );
     const settled = await settle(result, found);
     const onlyWrote =
       !('code' in found) && found.changes.every(({ operation }) => operation === 'create_file');
     const droppedFiles = dropped.filter(isMissed).slice(0, NAMED_MAX);
-    const told = { ...unseen, droppedFiles, temporaryFiles, homeFiles };
+    const told = { ...unseen, changedMeanwhile, droppedFiles, temporaryFiles, homeFiles };
     return extended(settled, {
       ...(publish && ranWellWord(result, settled, { onlyRuns, onlyWrote })),
       ...Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0)),
