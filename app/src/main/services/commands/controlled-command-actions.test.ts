@@ -14,7 +14,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { homedir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { ImageRun, Paragraph } from 'docx';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -581,6 +581,26 @@ test('data behind a link is read once its folder is open to the agents too, with
     expect(cageLimit).toMatch(/sets\/a\.csv.*with its folder there as `cwd`/);
     expect(cageLimit).not.toContain(root);
   }
+});
+
+test('a service is built with the library of another open project that its manifest names, without its secrets', async () => {
+  const coins = projectFolder({ 'a.rs': 'coins', '.env': 'KEY=mine' });
+  const money = projectFolder({
+    'a.rs': 'money',
+    'Cargo.toml': `coins = { path = "../${basename(coins)}" }`,
+  });
+  const other = projectFolder({ 'a.rs': 'other' });
+  const { run, at, root } = openCommands('edits');
+  enable(root, coins, money, other);
+  const way = (project: string) => relative(root, project);
+  const line = [coins, money, other].map((project) => `cat ${way(project)}/a.rs`).join('; ');
+  expect(await run('sh', '-c', line)).toMatchObject({
+    value: { stdout: '', otherProjects: expect.anything() },
+  });
+  mkdirSync(at('api'));
+  writeFileSync(at('api/Cargo.toml'), `[dependencies]\nmoney = { path = "../${way(money)}" }\n`);
+  const { value } = await run('sh', '-c', `${line}; cat ${way(coins)}/.env`);
+  expect(value).toMatchObject({ stdout: 'coinsmoney', otherProjects: [other] });
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

@@ -1,14 +1,24 @@
-// Large data often lies on another disk, and a link of the project leads there. A command may read it once the person
-// has opened that folder to the agents as well.
+// Large data often lies on another disk, and a link of the project leads there. A service is built with the library in the
+// folder beside it, and its manifest names that. A command may read them once the person has opened that folder to the
+// agents as well.
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { readdirSync } from '../../../core/safe/patient-fs.ts';
+import { readdirSync, readFileSync } from '../../../core/safe/patient-fs.ts';
 import { closedNames, isRepository, isSkippedName, realRoots } from '../../files/index.ts';
 import type { Shown } from '../sandbox/job-types.ts';
 import { hiddenNames } from './hidden-names.ts';
+
+const MANIFESTS = ['Cargo.toml', 'go.mod', 'go.work', 'package.json', 'pyproject.toml', 'tsconfig.json'];
+/** `money = { path = "../money" }`, `replace money => ../money`, `"money": "file:../money"` */
+const BESIDE = /(?<![\w/.])(?:\.\.\/)+[\w@./-]*/g;
+
+const namedIn = (manifest: string): string[] =>
+  (orElse(() => readFileSync(manifest, 'utf8'), '').match(BESIDE) ?? []).map((way) =>
+    resolve(dirname(manifest), way),
+  );
 
 /** In the project's own folder and in those right below it. */
 function linksIn(folder: string, isTop = true): string[] {
@@ -16,6 +26,7 @@ function linksIn(folder: string, isTop = true): string[] {
   return entries.flatMap((entry) => {
     const path = join(folder, entry.name);
     if (entry.isSymbolicLink()) return [path];
+    if (entry.isFile() && MANIFESTS.includes(entry.name)) return namedIn(path);
     return isTop && entry.isDirectory() && !isSkippedName(entry.name) ? linksIn(path, false) : [];
   });
 }
@@ -26,6 +37,10 @@ export function linkedData(root: string, denied: readonly string[], folder: stri
   if (others.length === 0) return [];
   const isInOther = (path: string) => others.some((other) => isWithin(path, other));
   const targets = new Set(linksIn(root).map(resolveSafe));
+  // The library may need another one.
+  for (const target of targets)
+    for (const name of isInOther(target) ? MANIFESTS : [])
+      for (const next of namedIn(join(target, name))) targets.add(resolveSafe(next));
   const away = [...targets].filter(
     (path) => isInOther(path) && !isWithin(path, root) && !isWithin(root, path) && isThere(path),
   );
