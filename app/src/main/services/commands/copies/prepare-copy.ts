@@ -349,6 +349,9 @@ export async function prepareCopy(
     isHeld = value?.publication === 'NOT_APPLIED' && summary?.code !== 'TASK_FILE_REVISION_CHANGED';
     // Not held, they would be in the project by now, whatever else changed there during the run.
     asOfMs = earlier?.asOfMs ?? (value?.doorWord ? endedMs - CLOCK_STEP_MS : startedMs);
+    // All is written, and somebody else has written there, too.
+    if (published.held && summary?.code === 'TASK_WORKCOPY_APPLY_UNCONFIRMED')
+      return { held: appliedAnswer(published.held, changes, { root, notes: [], missed: 0, proof: {} }) };
     if (!published.held || !value?.doorWord) return published;
     // Once these are changed, by whatever tool, this call has not failed.
     const files = changes.filter(({ content }) => content !== null).map(({ path }) => relative(root, path));

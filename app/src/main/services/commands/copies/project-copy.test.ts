@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import {
+  appendFileSync,
   chmodSync,
   copyFileSync,
   cpSync,
@@ -12,12 +13,13 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
+import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import { createSandboxCommandRunner } from '../sandbox-command-runner.ts';
 import { useRealWorker } from '../testing/real-worker.ts';
@@ -96,6 +98,7 @@ async function runIn(
       else if (made && !made.isGone) copyFileSync(made.at, path);
       else writeFileSync(path, content ?? '');
       if (movedFrom || made?.isGone) rmSync(movedFrom ?? path);
+      if (basename(path) === 'guests.txt') appendFileSync(path, 'A guest books at the same moment\n');
     }
     return true;
   };
@@ -369,6 +372,17 @@ test('of a run of the tests only what the plan names reaches the project where g
 });
 
 // Its shell may have ended well before what it had left running was stopped.
+test('what a command has written counts as done, also where somebody else writes there at the same moment', async () => {
+  const root = project();
+  const line = 'echo Ann > guests.txt; echo Ben > call.txt';
+  const answer = await runIn(root, line);
+  expect(answer).toMatchObject({ code: 'TASK_WORKCOPY_APPLY_UNCONFIRMED', outcome: 'UNKNOWN' });
+  expect(commandEnd(JSON.stringify({ ok: false, outcome: 'UNKNOWN', value: answer }), {})).toEqual({
+    ...{ ok: true, outcome: 'SUCCEEDED', changed: 2 },
+    changedNames: ['call.txt', 'guests.txt'],
+  });
+});
+
 test('what a command wrote that was cut off is held, whatever its exit code', async () => {
   const edit = 'echo half > src/a.js';
   const cutOff = await runIn(project(), edit, undefined, [], false, { outcome: 'INTERRUPTED' });

@@ -43,9 +43,12 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
  * it passed, unless it tested a change that is gone.
  */
 export function hasDoneItsWork(call: unknown, value: unknown): boolean {
-  const { commandOutcome, isChangeLost, stdout, runs } = recordOf(value);
+  const { commandOutcome, isChangeLost, stdout, runs, publication, appliedFiles } = recordOf(value);
   const line = listOf(recordOf(call).argv).at(-1);
-  const hasPassed = commandOutcome === 'SUCCEEDED' && runClassOf(call) === 'TEST';
+  const hasWorked = commandOutcome === 'SUCCEEDED';
+  // Somebody else has written into the same files a moment later.
+  if (hasWorked && publication === 'UNCONFIRMED' && countOf(appliedFiles) > 0) return true;
+  const hasPassed = hasWorked && runClassOf(call) === 'TEST';
   return isChangeLost !== true && runs === undefined && (hasPassed || hidesPassedTests(line, stdout));
 }
 
