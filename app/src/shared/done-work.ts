@@ -27,6 +27,10 @@ export function doneWork(
   return files.length > 0 ? files : [name];
 }
 
+/** What still lies where it was. `gone`: the files, and the folders with all in them, that have left their places. */
+export const stillThere = (names: readonly string[], gone: readonly string[]): string[] =>
+  names.filter((name) => !gone.some((place) => name === place || name.startsWith(`${place}/`)));
+
 export const isWholePath = (work: string): boolean => work.startsWith('/');
 
 /** "yard-board/README.md" for whoever is at home in the folder beside it. */

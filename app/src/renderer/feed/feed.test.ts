@@ -181,6 +181,19 @@ test('a file that a later command moves is known by its last name only', () => {
   ]);
 });
 
+test('of very many files whose folder a later command moves none is left at the old place', () => {
+  const row = step('cmd', '', 'Command: mv a sales', '1');
+  step('cmd', '', 'Command: mv sales shop', '2');
+  closeFeedStep(turn, {
+    toolId: '1',
+    ok: true,
+    changed: 171,
+    changedNames: ['/p/sales/a.ts', '/p/sales/b.ts'],
+  });
+  closeFeedStep(turn, { toolId: '2', ok: true, goneNames: ['/p/sales'] });
+  expect([row._changed, row._changedNames]).toEqual([0, []]);
+});
+
 test('a command of a model by key that the person refused is not told as run', () => {
   const row = step('cmd', '', 'Command: cargo test', '1');
   closeFeedStep(turn, { toolId: '1', ok: false, held: true });

@@ -1,3 +1,4 @@
+import { stillThere } from '../../shared/done-work.ts';
 import type { TurnEvents } from '../../shared/turn-events.ts';
 import { firstPress } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
@@ -78,8 +79,11 @@ function addRow(fold: Fold, kind: ActKind, base: string): StepRow {
 /** No report is to name a file by a place that it has left. */
 function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
   for (const row of new Set(rows)) {
-    const left = row._changedNames?.filter((name) => !gone.includes(name)) ?? [];
-    row._changed = (row._changed ?? 0) - ((row._changedNames?.length ?? 0) - left.length);
+    const { _changed: changed = 0, _changedNames: names = [] } = row;
+    const left = stillThere(names, gone);
+    // Of very many only the first have names, and the others have gone with these.
+    const isAllGone = names.length > 0 && left.length === 0;
+    row._changed = isAllGone ? 0 : changed - (names.length - left.length);
     row._changedNames = left;
   }
 }

@@ -1,7 +1,7 @@
 // After a turn in which nobody was asked: what was done, what failed, what came up. It is made from the feed's own
 // steps, never from the model's account.
 import type { ChatMessage } from '../../shared/chat-records.ts';
-import { type DoneStep, doneWork, isWholePath, shownName } from '../../shared/done-work.ts';
+import { type DoneStep, doneWork, isWholePath, shownName, stillThere } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
 import { tellingName } from '../../shared/telling-name.ts';
@@ -228,7 +228,7 @@ function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {
   const earlier = chat?.messages?.filter((message) => message.role === 'bot' && !isOwn(message)) ?? [];
   return earlier
     .slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1)
-    .flatMap(({ done = [] }) => done.filter((work) => !gone.includes(work)));
+    .flatMap(({ done = [] }) => stillThere(done, gone));
 }
 
 /** The mode is the main process's to tell: without its word there is no report. */

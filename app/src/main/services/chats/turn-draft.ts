@@ -1,6 +1,6 @@
 import { begunSentence } from '../../../shared/begun-sentence.ts';
 import type { ChatMessage, ChatSnapshot } from '../../../shared/chat-records.ts';
-import { doneWork } from '../../../shared/done-work.ts';
+import { doneWork, stillThere } from '../../../shared/done-work.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent, OutboxEvent } from '../../../shared/outbox-events.ts';
 import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
@@ -155,9 +155,9 @@ export function noteStep(
     if (!ended.st || changes.changed) ended.done = doneWork({ act, label, name, files, ...changes }, t);
   }
   // No report is to name a file by a place that it has left.
-  const gone = listOf(event.goneNames);
+  const gone = listOf(event.goneNames).map(textOf);
   for (const step of gone.length > 0 ? steps : [])
-    if (step !== ended && step.done) step.done = step.done.filter((name) => !gone.includes(name));
+    if (step !== ended && step.done) step.done = stillThere(step.done, gone);
   const madeGood = listOf(event.madeGood);
   for (const step of steps) if (madeGood.includes(step.toolId)) step.g = 1;
   draft.dirty = true;

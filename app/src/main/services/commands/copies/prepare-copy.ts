@@ -1,6 +1,6 @@
 // Every command sees the whole project, and none can write it: what it changed comes back only through the publisher.
 import { homedir } from 'node:os';
-import { isAbsolute, join, relative, resolve } from 'node:path';
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { messageOf } from '../../../../shared/errors.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { whileAnswering } from '../../../core/folder-looks.ts';
@@ -311,7 +311,14 @@ export async function prepareCopy(
       clearFolders(root, found.goneFolders),
       dropped.some((name) => LIBRARIES.test(name)) && installWord(input),
     ];
-    const applied = appliedAnswer(result, changes, { root, notes, missed, proof: published.proof });
+    // With them all has left that lay there, also where that is too much to be named.
+    const goneFolders = found.goneFolders.filter(
+      (name) => !isThere(join(root, name)) && !found.goneFolders.includes(dirname(name)),
+    );
+    const applied = extended(
+      appliedAnswer(result, changes, { root, notes, missed, proof: published.proof }),
+      goneFolders.length > 0 ? { goneFolders } : {},
+    );
     return hasEdited && code !== 0 ? extended(applied, limitOf(result)) : applied;
   }
 

@@ -136,7 +136,9 @@ export function commandEnd(answer: string, call: unknown) {
     value.commandOutcome === 'SUCCEEDED' &&
     code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const kept = isLeftOut ? placesOf(value, value.files) : [];
-  const goneNames = [...placesOf(value, value.movedNames), ...placesOf(value, value.deletedNames)];
+  const goneNames = [value.movedNames, value.deletedNames, value.goneFolders].flatMap((names) =>
+    placesOf(value, names),
+  );
   const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
