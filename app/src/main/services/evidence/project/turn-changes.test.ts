@@ -139,6 +139,13 @@ test('a new file that nothing imports is an orphan unless the answer names it', 
   });
 });
 
+test('a file that was only moved is no new one, though nothing imports it', () => {
+  const { change, at } = project({ 'shop/a.js': 'export const a = 1;' });
+  noteTurnChange('claude', 'claude-1', at('shop/a.js'), 'CREATE', null, 'export const a = 1;');
+  change('CREATE', { 'b.js': 'export const b = 1;' });
+  expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['b.js'] } });
+});
+
 test('new files in a folder that the person is to delete need no use', () => {
   const { change } = project({});
   change('CREATE', { 'i18n/texts/de.json': '{}', 'i18n/more/en.json': '{}' });

@@ -65,7 +65,8 @@ export function turnQualityLook(
       MEASURED_KINDS.has(kindOf(real)) && !QUALITY_KINDS.has(kindOf(real)) && !isStudioPage(relOfPath(real)),
   );
   const created = standing
-    .filter((real) => turn.files.get(real)?.created)
+    // One that was only moved had its text before.
+    .filter((real) => turn.files.get(real)?.created && !turn.files.get(real)?.before)
     .map((real) => ({ real, ...usersOf(real) }));
   const others = standing.filter((real) => !isScriptName(real));
   const loaded = new Set(others.flatMap(scriptsOfPage));
