@@ -191,6 +191,23 @@ test('the report names a file that was held, whatever the answer says of it, and
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
 });
 
+test('a file that the agent has written and then moved by a command is done only where it lies', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const write = (toolId: string, name: string) => {
+    const step = { label: `Writes ${name}`, actKind: 'write', actName: name, files: [`/p/${name}`] };
+    page.event({ type: 'tool', toolId, ...step });
+    page.event({ type: 'tool_done', toolId, outcome: 'SUCCEEDED', ok: true });
+  };
+  const move = { changed: 1, changedNames: ['/p/docs/a.md'], goneNames: ['/p/a.md'] };
+  for (const [at, name] of ['a.md', 'b.md'].entries()) write(`${at}`, name);
+  page.event({ type: 'tool', toolId: 'mv', label: 'mv a.md docs', actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'mv', outcome: 'SUCCEEDED', ok: true, ...move });
+  page.event({ type: 'done', text: 'It is in docs.' });
+  await expect.poll(() => texts('.turn-report li')).toEqual(['b.md', 'a.md']);
+  const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
+  expect(links.map(({ title }) => title)).toEqual(['/p/b.md', '/p/docs/a.md']);
+});
+
 test('a command that failed in one project has not worked because it did in another', async () => {
   projects.splice(
     0,

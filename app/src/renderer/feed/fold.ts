@@ -85,6 +85,9 @@ function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
     const isAllGone = names.length > 0 && left.length === 0;
     row._changed = isAllGone ? 0 : changed - (names.length - left.length);
     row._changedNames = left;
+    const files = stillThere(row._changedFiles ?? [], gone);
+    row._hasLeft = files.length === 0 && (row._hasLeft || !!row._changedFiles?.length);
+    row._changedFiles = files;
   }
 }
 
@@ -104,6 +107,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
+  if (files.length > 0) row._hasLeft = false;
   const first = closeStep(row, data.toolId, outcome);
   if (data.refusal) row._refusals = new Map(row._refusals).set(data.toolId, data.refusal);
   if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);

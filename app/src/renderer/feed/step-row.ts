@@ -23,6 +23,8 @@ export interface StepRow extends HTMLElement {
   _moves?: Map<string, readonly [from: string, to: string]>;
   /** The files that it did change, the latest last. */
   _changedFiles?: readonly string[];
+  /** A later command has moved or deleted all that it had changed. */
+  _hasLeft?: boolean;
   /** How many files its commands have changed. */
   _changed?: number;
   /** The names of these files, as far as they were told. */

@@ -30,6 +30,8 @@ interface ReportStep extends DoneStep {
   readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
   readonly worked?: boolean;
+  /** All that it had changed is elsewhere now, or gone. */
+  readonly hasLeft?: boolean | undefined;
   /** Those that it was to change by the agent's own words, also in vain. */
   readonly edits?: readonly string[];
   /** Those of its edits that are missing. */
@@ -145,7 +147,8 @@ export function turnReportSections(
   };
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
-  const ordered = [...lastNamed.filter((step) => !byCommand(step)), ...lastNamed.filter(byCommand)];
+  const there = lastNamed.filter(({ hasLeft }) => !hasLeft);
+  const ordered = [...there.filter((step) => !byCommand(step)), ...there.filter(byCommand)];
   const isDone = (path: string) => !undone.includes(path) && !IS_ORDER.test(path);
   const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
   const done = [...before, ...ordered.flatMap((step) => doneWork(step, t))].filter(isDone);
@@ -182,6 +185,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
   files: row._changedFiles ?? [],
+  hasLeft: row._hasLeft,
   edits: [...(row._edits?.values() ?? [])].flat(),
   missing: missingEdits(row),
   moves: [...(row._moves ?? [])].flatMap(([id, move]) =>

@@ -53,7 +53,7 @@ function watchNew(set: ReadonlySet<string>): () => string[] {
 }
 
 /** In which a command's answer names files from its project's folder. */
-const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'files'];
+const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'goneFolders', 'files'];
 
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
