@@ -9,6 +9,8 @@ export type ReachOf = (keys: readonly string[]) => readonly string[] | null;
 interface Call {
   attempts: number;
   readonly failures: number[];
+  /** The faults that it named last. */
+  faults?: readonly string[];
   /** When the latest success began: one that began before a failure mended nothing. */
   lastSuccess: number;
 }
@@ -102,6 +104,13 @@ export function createCallHistory(reachOf: ReachOf) {
     failed(key: string): void {
       attempt(key).failures.push(++clock);
       failureLog.push({ at: clock, key });
+    },
+    /** A check that names none of the last faults any more has not failed again: they are mended, and it stops at the next. */
+    faulted(key: string, faults: readonly string[]): void {
+      const call = calls.get(key);
+      if (!call || faults.length === 0) return;
+      if (call.faults && !share(call.faults, faults)) call.failures.splice(0, call.failures.length - 1);
+      call.faults = faults;
     },
     changed: (keys: readonly string[]): void => void changes.push({ at: ++clock, keys }),
     causeWritten: (): void => void causeLines.push(++clock),

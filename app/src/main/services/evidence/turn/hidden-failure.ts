@@ -184,6 +184,15 @@ export function firstRunPassed(output: unknown): boolean {
 /** A check of the whole project, such as of its types or its style. Most say nothing when all is well. */
 export const isCheck = (run: string): boolean => LOOKS.test(run);
 
+const NAMES_FAULT = /error|fail|warn|not ok|[✖✗✘×]/i;
+
+/** The lines in which a run names what is wrong, less their figures. What npm adds is the same for all. */
+export const faultsIn = (output: unknown): string[] =>
+  endOf(output)
+    .split('\n')
+    .filter((line) => NAMES_FAULT.test(line) && !/^npm (?:ERR!|error)/.test(line))
+    .map((line) => line.replace(/\d+/g, '0').trim());
+
 /** Whether a run that failed has come to its result: tests that fail, or what a check has to say of the code. */
 export function hasFoundFaults(run: string, output: unknown): boolean {
   const end = endOf(output).trimEnd();

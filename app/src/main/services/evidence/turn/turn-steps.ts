@@ -299,6 +299,9 @@ export function createTurnSteps(scope: StepScope = {}) {
     heldAtDoor: (id: string): boolean => held.has(id),
     /** The agent called a tool that its program doesn't offer. */
     missTool: (id: string): void => void toolMissing.add(id),
+    /** What a call that failed has named as wrong. */
+    noteFaults: (id: string, faults: readonly string[]): void =>
+      history.faulted(closed.get(id)?.call.key ?? '', faults),
     noteMadeGood(ids: readonly string[]): void {
       for (const id of ids) madeGood.add(id);
     },

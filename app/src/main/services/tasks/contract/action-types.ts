@@ -57,11 +57,12 @@ export interface AttemptFacts {
   readonly historyRevision: number;
 }
 
-/** The agent's text, an answer of the person, or the paths that a command moved into the project. */
+/** The agent's text, an answer of the person, the paths that a command moved into the project, or what a failed one named. */
 export interface TurnSignal {
   readonly text?: string;
   readonly fact?: true;
   readonly published?: readonly string[];
+  readonly faults?: { readonly actionRef: string; readonly named: readonly string[] };
 }
 
 /** True asks the plan's call ceiling for a change, "READ" for a read; false asks nothing. */

@@ -118,6 +118,7 @@ export function createActionHistory() {
       const steps = histories.get(taskId)?.steps;
       if (typeof word?.text === 'string') steps?.noteText(word.text);
       else if (word?.fact === true) steps?.noteFact();
+      else if (word?.faults) steps?.noteFaults(word.faults.actionRef, word.faults.named);
       else if (Array.isArray(word?.published)) steps?.notePublished(word.published);
     },
 

@@ -186,6 +186,18 @@ test('what failed runs again once the person has written, and only then', async 
   expect(await run('exit 3')).toMatchObject(failed);
 });
 
+test('a check that names another fault each time has not failed twice, and one that names the same has', async () => {
+  const { run, at, edit } = openCommands('auto');
+  const faults = ["a.ts(3,1): error TS2322: Type 'x'", '[warn] Code style issues found', '1 tests failed'];
+  writeFileSync(at('check.sh'), `echo "${faults[0]}"; exit 1\n`);
+  for (const [n, fault] of [...faults, '2 tests failed'].entries()) {
+    if (n > 0) expect(await edit(faults[n - 1] ?? '', fault, 'check.sh')).toMatchObject({ ok: true });
+    expect(await run('sh check.sh')).toMatchObject({ started: true, outcome: 'FAILED' });
+  }
+  expect(await edit('2 tests failed', '3 tests failed', 'check.sh')).toMatchObject({ ok: true });
+  expect(await run('sh check.sh')).toMatchObject({ started: false });
+});
+
 test('a mended script whose file was held has not failed twice', async () => {
   const { run, at, edit } = openCommands('auto');
   mkdirSync(at('out'));

@@ -14,6 +14,7 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -100,6 +101,7 @@ export async function executeCommand(
   let isHeld = false;
   /** Whoever does it again without that turns in circles. */
   let wasHeld = false;
+  let ended = '';
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const { commandOutcome, code } = recordOf(summary);
@@ -115,6 +117,7 @@ export async function executeCommand(
       summary,
     );
     if (isHeld) attempt('[tasks] held change not noted', () => actions.noteSignal({ fact: true }));
+    ended = actionRef;
     return isFinished;
   };
 
@@ -176,6 +179,11 @@ export async function executeCommand(
       throw error;
     });
   noteLook(fileAccess.looks, line, startedAt, fileAccess.written);
+  if (result.outcome === 'FAILED') {
+    const { stdout, stderr } = recordOf(result.value);
+    const named = faultsIn(`${textOf(stdout)}\n${textOf(stderr)}`);
+    attempt('[tasks] faults not noted', () => actions.noteSignal({ faults: { actionRef: ended, named } }));
+  }
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
