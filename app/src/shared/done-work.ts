@@ -37,7 +37,7 @@ export const isWholePath = (work: string): boolean => work.startsWith('/');
 function fromBeside(path: string, home: string): string {
   const [parts, own] = [path.split('/'), home.split('/')];
   const first = parts.findIndex((part, at) => part !== own[at]);
-  return first > 1 ? parts.slice(first).join('/') : path;
+  return first > 1 ? parts.slice(first).join('/') : tellingName(path);
 }
 
 /**

@@ -106,6 +106,16 @@ test('who has stopped an agent from the phone reads what it had changed by then'
   expect(messages[0].text).toBe([`*${t('chat.stopMark')}*\n`, t('chat.doneBefore'), ...rows].join('\n'));
 });
 
+test('what a cut answer had changed in a second project is named with that, without the way there', async () => {
+  const { phone, run } = await pairedPhone();
+  const done = ['/home/anna/yard/a.md', '/home/anna/board/a.md', '/home/anna/board/b.md', '/mnt/anna/c.md'];
+  const message = { role: 'bot', text: '', cut: 'died', done } as const;
+  run.chatStore.appendMessage('claude', 'c1', message, { project: '/home/anna/yard' });
+  const { messages } = await phone.call('phone-chat', { agent: 'claude', chatId: 'c1' });
+  const rows = messages[0].text.split('\n').slice(-4);
+  expect(rows).toEqual(['- yard/a.md', '- board/a.md', '- board/b.md', '- c.md']);
+});
+
 test("a folder is chosen by its key, out of the panel's own", async () => {
   const { phone, run } = await pairedPhone();
   run.chatStore.appendMessage('claude', 'c1', { role: 'user', text: 'hi' }, { project: '/home/anna/old' });

@@ -89,12 +89,12 @@ export function createOvrelChats(deps: ChatsDeps) {
       if (refusal) return refusal;
       const chat = await store.loadChat(textOf(agent), textOf(chatId)).catch(() => undefined);
       if (!chat?.ok) return refuse(chat ? 'unknown-chat' : 'chat-read-failed');
-      const { project } =
+      const { project, cwd } =
         listedOf(textOf(agent), undefined).find(({ chat: { id } }) => id === chatId)?.chat ?? {};
       const messages = chat.messages
         .slice(-LIMITS.MAX_CHAT_MESSAGES)
         .filter(({ role }) => role === 'user' || role === 'bot')
-        .map((message) => messageRow(message, project ?? ''));
+        .map((message) => messageRow(message, project || cwd || ''));
       while (messages.length > 1 && jsonBytes(messages) > LIMITS.CHAT_REPLY_MAX_BYTES) messages.shift();
       const { total } = chat;
       return { ok: true, agent, chatId, total, messages, truncated: Math.max(0, total - messages.length) };
