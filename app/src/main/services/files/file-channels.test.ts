@@ -104,9 +104,11 @@ test('a foreign sender gets nothing', async () => {
 });
 
 test('a file whose name others have is named with the folders that tell it from them', async () => {
-  const named = await ask('namesApart', ['a/src/b.css', project('c/src/b.css'), 'a/src/d.ts'], project());
-  expect(named).toEqual([
+  const withProject = `${basename(project())}/a/src/b.css`;
+  const paths = ['a/src/b.css', withProject, project('c/src/b.css'), 'a/src/d.ts'];
+  expect(await ask('namesApart', paths, project())).toEqual([
     ['a/src/b.css', 'a/src/b.css'],
+    [withProject, 'a/src/b.css'],
     [project('c/src/b.css'), 'c/src/b.css'],
   ]);
 });

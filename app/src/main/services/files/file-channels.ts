@@ -155,7 +155,11 @@ export function register<Event, Window extends WindowHandle>(
     resolveFile: settled((name, home) => resolveProjectFile(pathOf(name), home && pathOf(home))),
     namesApart: (_event, paths, home) =>
       pathsOf(paths).flatMap((path) => {
-        const place = resolve(pathOf(home) || '/', path);
+        const own = resolve(pathOf(home) || '/', path);
+        const everywhere = deps.namedAlike?.(own, '/') ?? [];
+        // Who works in several projects names a file with its project's folder before it.
+        const isNamed = (each: string) => each.endsWith(`/${path}`);
+        const place = everywhere.includes(own) ? own : (everywhere.find(isNamed) ?? own);
         const alike = deps.namedAlike?.(place, pathOf(home)) ?? [];
         return alike.length > 1 ? [[path, nameAmong(alike, place)] as const] : [];
       }),
