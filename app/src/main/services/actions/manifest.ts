@@ -33,6 +33,8 @@ export interface CopyChange {
    * where git ignores the file.
    */
   readonly outputKind?: 'PLAIN' | 'IGNORED';
+  /** Git ignores it, and nobody works in its kind: the person's own watcher may make it anew at any time. */
+  readonly isIgnoredBuild?: true;
   /** A script of the person wrote it together with others, and they have not worked in it since. */
   readonly isOfRun?: true;
   /** A document that says and looks the same as before, or a chart that its program only draws anew. */
@@ -77,19 +79,22 @@ const closedToOthers = (change: CopyChange): CopyChange => {
   return change.mode === undefined ? change : { ...change, mode: change.mode & (isProgram ? 0o755 : 0o644) };
 };
 
+const MAY_HAVE = [
+  ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger'],
+  ...['outputKind', 'isIgnoredBuild'],
+];
+
 function isSoundChange(change: CopyChange): boolean {
   record(change, [
     'path',
     'operation',
     'beforeRevision',
     'content',
-    ...['mode', 'movedFrom', 'movedText', 'isWhole', 'made', 'isLonger', 'outputKind'].filter(
-      (name) => name in recordOf(change),
-    ),
+    ...MAY_HAVE.filter((name) => name in recordOf(change)),
   ]);
   const { operation, beforeRevision, content, mode, movedFrom, movedText, isWhole, made } = change;
   const { isLonger, outputKind } = change;
-  if (isLonger !== undefined && isLonger !== true) return false;
+  if (![isLonger, change.isIgnoredBuild].every((mark) => mark === undefined || mark === true)) return false;
   if (![undefined, 'PLAIN', 'IGNORED'].includes(outputKind)) return false;
   if (isWhole !== undefined && (isWhole !== true || content !== '' || !movedFrom)) return false;
   if (made !== undefined && (content !== '' || movedFrom !== undefined)) return false;

@@ -187,8 +187,9 @@ export function noteOwnOutput(
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     // What a command changes in a known text, the read map notes.
-    const isNoted = isMadeKind(path) || isData(path) || (operation === 'create_file' && !isBuild(change));
-    if (!isWhole && isNoted) own.noteMade(path, beforeRevision, revision);
+    const isNoted = isMadeKind(path) || isData(path) || operation === 'create_file';
+    if (change.isIgnoredBuild) own.noteBuilt(path);
+    else if (!isWhole && isNoted) own.noteMade(path, beforeRevision, revision);
     const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), work };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);

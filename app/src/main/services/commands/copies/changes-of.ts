@@ -32,10 +32,13 @@ export async function changesOf(
     root,
     all.flatMap(({ names }) => names),
   );
-  function kindOf({ relative, names, ...change }: (typeof all)[number]): CopyChange['outputKind'] {
+  const isIgnoredBuild = ({ names }: (typeof all)[number]) =>
+    names.every((name) => ignored.has(name) && isBuiltKind(name));
+  function kindOf(each: (typeof all)[number]): CopyChange['outputKind'] {
+    const { relative, names, ...change } = each;
     const isMade = 'made' in change;
     const isIgnored = names.every((name) => ignored.has(name));
-    const isBuild = isIgnored && names.every(isBuiltKind);
+    const isBuild = isIgnoredBuild(each);
     if (isIgnored && isMade && isKeptKind(relative)) return 'IGNORED';
     if (!isOutput(relative, isBuild)) return undefined;
     if (isIgnored && names.every(isBuilt)) return 'IGNORED';
@@ -48,6 +51,10 @@ export async function changesOf(
   return all.map((each) => {
     const { relative, names: _, ...change } = each;
     const outputKind = kindOf(each);
-    return { path: join(root, relative), ...change, ...(outputKind && { outputKind }) };
+    return {
+      ...{ path: join(root, relative), ...change },
+      ...(outputKind && { outputKind }),
+      ...(isIgnoredBuild(each) && ({ isIgnoredBuild: true } as const)),
+    };
   });
 }

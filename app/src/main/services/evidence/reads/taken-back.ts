@@ -40,6 +40,8 @@ export function createOwnChanges(known: (real: string) => string | null) {
   const made = new Map<string, Omit<Left, 'branch'>>();
   /** The files of which the turn was told that its change may be gone. */
   const told = new Set<string>();
+  /** What a command has built where git ignores it: the person's own watcher makes that anew with every change. */
+  const built = new Set<string>();
   /** What the turn itself has deleted or moved away, maybe of an earlier turn, and where it lies now. */
   const removed = new Map<string, string | undefined>();
 
@@ -60,6 +62,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
       made.delete(real);
       made.set(real, { before, stamp: stampOf(real), revision });
     },
+    noteBuilt: (real: string): void => void built.add(real),
     made: () => [...made].filter(([real]) => isThere(real)),
     hasReplaced: (real: string, revision: string): boolean =>
       replaced.get(real)?.before.has(revision) === true,
@@ -72,7 +75,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     /** Nothing where the turn has deleted the file. */
     placeOf: (real: string): string | undefined => (removed.has(real) ? removed.get(real) : real),
     clear(): void {
-      for (const each of [replaced, made, told, removed]) each.clear();
+      for (const each of [replaced, made, told, built, removed]) each.clear();
     },
     /** To be asked before the turn's own move, and noted after it. */
     moved(from: string): (to: string) => void {
@@ -99,7 +102,7 @@ export function createOwnChanges(known: (real: string) => string | null) {
     untold: (): Replaced =>
       new Map(
         [...replaced]
-          .filter(([real]) => !told.has(real))
+          .filter(([real]) => !told.has(real) && !built.has(real))
           // The turn may have come back to an earlier text itself.
           .map(([real, each]) => [
             real,

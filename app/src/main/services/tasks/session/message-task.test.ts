@@ -387,6 +387,21 @@ test('so it is with a chart and a table of 1.2 MB that a command has written, an
   expect(next()).toMatch(/taken back your last changes of \S+sensors\.csv\..*changed.* \S+chart\.pdf\./);
 });
 
+test("what the person's own watcher builds anew is no change of somebody else, also in a folder that was moved", async () => {
+  const { startTurn, at, root } = openChat('auto');
+  execFileSync('git', ['init', '-q', root]);
+  writeFileSync(at('.gitignore'), 'dist/\n');
+  mkdirSync(at('sales/dist'), { recursive: true });
+  for (const name of ['a.ts', 'dist/a.js']) writeFileSync(at(`sales/${name}`), 'let a;\n');
+  const { call, tools } = startTurn('Call the folder shop, please.', { commandTools: true });
+  expect(await call('command', { executable: 'mv', argv: ['sales', 'shop'], cwd: root })).toMatchObject({
+    ok: true,
+  });
+  tools.close();
+  for (const name of ['a.ts', 'dist/a.js']) writeFileSync(at(`shop/${name}`), 'let b;\n');
+  expect(withTakenBack('chat', 'Go on')).toMatch(/changed, moved or deleted \S+shop\/a\.ts\. Look/);
+});
+
 test('of hundreds of letters that a script makes twice nobody else has changed one', () => {
   const { at } = openChat('auto');
   const letters = Array.from({ length: 210 }, (_, n) => at(`${n}.pdf`));
