@@ -15,7 +15,10 @@ export interface DoneStep {
   readonly changedNames?: readonly string[];
 }
 
-/** A step that worked, as a report knows it: by the whole paths of its files. Nothing for one that changed nothing. */
+/**
+ * A step that worked, as a report knows it: by the whole paths of its files, or of a folder with a slash at its end. Nothing
+ * for one that changed nothing.
+ */
 export function doneWork(
   { act, label, name, files = [], changed: n = 0, changedNames = [] }: DoneStep,
   t: (key: string, params?: Params) => string,
@@ -24,7 +27,8 @@ export function doneWork(
   if (!['edit', 'write', 'folder'].includes(act)) return [];
   // "Moves a.md → b.md" tells more.
   if (!name || !label.endsWith(name)) return [label];
-  return files.length > 0 ? files : [name];
+  if (files.length === 0) return [name];
+  return act === 'folder' ? files.map((path) => `${path}/`) : files;
 }
 
 /** What still lies where it was. `gone`: the files, and the folders with all in them, that have left their places. */
@@ -44,7 +48,8 @@ function fromBeside(path: string, home: string): string {
  * A file as the person reads it among others: two new ones may both be called "remind.go". One that lies outside `home`, the
  * chat's project, is named with the project that it is in.
  */
-export function shownName(paths: readonly string[], path: string, home = ''): string {
+export function shownName(paths: readonly string[], place: string, home = ''): string {
+  const path = place.replace(/\/$/, '');
   if (home && !path.startsWith(`${home}/`)) return fromBeside(path, home);
   const [short, long] = [tellingName(home ? path.slice(home.length + 1) : path), nameAmong(paths, path)];
   return long.length > short.length ? long : short;

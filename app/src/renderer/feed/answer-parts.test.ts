@@ -191,6 +191,13 @@ test('the report names a file that was held, whatever the answer says of it, and
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
 });
 
+test('a new folder of another project is named with that, and is no file to open', () => {
+  const made = { act: 'folder', label: 'New folder docs', name: 'docs', done: true, failed: false };
+  const steps = ['/c/q/docs', '/c/p/docs'].map((path) => ({ ...made, files: [path] }));
+  const [done] = turnReportSections(steps, [], [], [], '/c/p');
+  expect(done).toEqual({ key: 'done', items: ['q/docs', 'p/docs'] });
+});
+
 test('a file that the agent has written and then moved by a command is done only where it lies', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const write = (toolId: string, name: string) => {

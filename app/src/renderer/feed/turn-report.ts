@@ -153,7 +153,8 @@ export function turnReportSections(
   const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
   const done = [...before, ...ordered.flatMap((step) => doneWork(step, t))].filter(isDone);
   // Older notes of what was done before a crash have only the name.
-  const isFile = (work: string) => isWholePath(work) || (before.includes(work) && fileRef(work));
+  const isFile = (work: string) =>
+    isWholePath(work) ? !work.endsWith('/') : before.includes(work) && fileRef(work);
   const links = done.filter(isFile).map((work) => [shown(work), work] as const);
   const unnamed = unnamedIn(ordered);
   const asked = questions
@@ -184,7 +185,7 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._lastOutcome === 'SUCCEEDED' || (row.classList.contains('done') && !row.classList.contains('failed')),
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
-  files: row._changedFiles ?? [],
+  files: row.dataset.act === 'folder' ? [...(row._files ?? [])] : (row._changedFiles ?? []),
   hasLeft: row._hasLeft,
   edits: [...(row._edits?.values() ?? [])].flat(),
   missing: missingEdits(row),
