@@ -36,7 +36,9 @@ export function tellingName(path: unknown): string {
 /** A file's name, with as many of its folders as tell it from the others in the same list. */
 export function nameAmong(paths: readonly string[], path: string): string {
   const endOf = (each: string, parts: number) => each.split('/').slice(-parts).join('/');
-  const others = paths.filter((other) => other !== path);
+  const name = endOf(path, 1);
+  // Of thousands of files, only namesakes are looked at closely.
+  const others = paths.filter((other) => other.endsWith(name) && other !== path && endOf(other, 1) === name);
   let parts = 1;
   while (endOf(path, parts) !== path && others.some((other) => endOf(other, parts) === endOf(path, parts)))
     parts += 1;
