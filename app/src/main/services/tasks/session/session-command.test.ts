@@ -198,6 +198,12 @@ test('a check that names another fault each time has not failed twice, and one t
   expect(await run('sh check.sh')).toMatchObject({ started: false });
 });
 
+test('a look that finds nothing, however often, holds up no other command', async () => {
+  const { run } = openCommands('auto');
+  for (let n = 0; n < 3; n += 1) expect(await run('cat none.txt')).toMatchObject({ outcome: 'FAILED' });
+  expect(await run('echo new > new.txt')).toMatchObject({ ok: true });
+});
+
 test('a mended script whose file was held has not failed twice', async () => {
   const { run, at, edit } = openCommands('auto');
   mkdirSync(at('out'));

@@ -19,7 +19,7 @@ import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
-import { lineOnlyRuns, runKindOf } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns, onlyLooks, runKindOf } from '../../task-policy/run-kind.ts';
 import { createUntaskedRecorder, isUntasked } from '../../task-policy/untasked-run.ts';
 import { fail } from '../contract/task-contract.ts';
 import { leftOutChanges, namesIn } from './left-out-changes.ts';
@@ -181,7 +181,8 @@ export async function executeCommand(
   noteLook(fileAccess.looks, line, startedAt, fileAccess.written);
   if (result.outcome === 'FAILED') {
     const { stdout, stderr } = recordOf(result.value);
-    const named = faultsIn(`${textOf(stdout)}\n${textOf(stderr)}`);
+    // A look that finds nothing is no failed try, however often: each time that is another answer.
+    const named = onlyLooks(line) ? [ended] : faultsIn(`${textOf(stdout)}\n${textOf(stderr)}`);
     attempt('[tasks] faults not noted', () => actions.noteSignal({ faults: { actionRef: ended, named } }));
   }
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
