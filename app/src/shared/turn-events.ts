@@ -86,6 +86,8 @@ type CommonEvent =
       readonly changed?: number;
       /** Their whole paths, where they are few. */
       readonly changedNames?: readonly string[];
+      /** These are a build that git ignores, which is made anew whenever a source has changed. */
+      readonly onlyBuilt?: true;
       /** The files whose changes by a command didn't reach the project. */
       readonly unchangedNames?: readonly string[];
       /** Where files lay that it moved or deleted. */

@@ -280,6 +280,20 @@ test('a letter that one command has made among many, and the next one touches up
   expect((done?.items.length ?? 0) + (done?.unnamed ?? 0)).toBe(49);
 });
 
+test.each([
+  ['a changed source', 'edit', 'Donea.ts'],
+  ['nothing else', 'read', 'Donedist/a.js'],
+])('a build beside %s', async (_name, actKind, report) => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  const built = { changed: 1, changedNames: ['/p/dist/a.js'], onlyBuilt: true } as const;
+  page.event({ type: 'tool', toolId: 'a', label: 'a.ts', actKind, actName: 'a.ts' });
+  page.event({ type: 'tool_done', toolId: 'a', ok: true });
+  page.event({ type: 'tool', toolId: 'b', label: 'npm run check', actKind: 'cmd', actName: '' });
+  page.event({ type: 'tool_done', toolId: 'b', ok: true, ...built });
+  page.event({ type: 'done', text: 'Done.' });
+  await expect.poll(() => texts('.turn-report')).toEqual([report]);
+});
+
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const end = { changed: 1, changedNames: ['/p/a/price.ts'], failedRun: 'npm test' };

@@ -85,6 +85,8 @@ function forget(rows: Iterable<StepRow>, gone: readonly string[]): void {
     const isAllGone = names.length > 0 && left.length === 0;
     row._changed = isAllGone ? 0 : changed - (names.length - left.length);
     row._changedNames = left;
+    row._builtNames = stillThere(row._builtNames ?? [], gone);
+    if (row._builtNames.length === 0) row._built = 0;
     const files = stillThere(row._changedFiles ?? [], gone);
     row._hasLeft = files.length === 0 && (row._hasLeft || !!row._changedFiles?.length);
     row._changedFiles = files;
@@ -99,8 +101,13 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
     forget(turn.steps.values(), data.goneNames);
     turn.gone = [...(turn.gone ?? []), ...data.goneNames];
   }
-  row._changed = (row._changed ?? 0) + (data.changed ?? 0);
-  row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
+  if (data.onlyBuilt) {
+    row._built = (row._built ?? 0) + (data.changed ?? 0);
+    row._builtNames = [...(row._builtNames ?? []), ...(data.changedNames ?? [])];
+  } else {
+    row._changed = (row._changed ?? 0) + (data.changed ?? 0);
+    row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
+  }
   row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];
   row._failedRun = data.failedRun;
   row._ran ||= !data.held;

@@ -29,6 +29,9 @@ export interface StepRow extends HTMLElement {
   _changed?: number;
   /** The names of these files, as far as they were told. */
   _changedNames?: readonly string[];
+  /** The same of commands that have only built the project. */
+  _built?: number;
+  _builtNames?: readonly string[];
   /** The files whose changes by its commands didn't reach the project. */
   _unchangedNames?: readonly string[];
   /** What failed in the latest of its commands, though that changed files. */
@@ -55,6 +58,11 @@ export interface StepRow extends HTMLElement {
   _refusals?: Map<string, readonly string[]>;
 }
 
+export const writtenByCommands = ({ _changedNames = [], _builtNames = [] }: StepRow): readonly string[] => [
+  ..._changedNames,
+  ..._builtNames,
+];
+
 /** What the steps in a part of a chat have changed. */
 export const changedFilesIn = (part: ParentNode): string[] =>
   [...part.querySelectorAll<StepRow>('.step')].flatMap((row) => row._changedFiles ?? []);
@@ -62,7 +70,7 @@ export const changedFilesIn = (part: ParentNode): string[] =>
 /** What the commands in a part of a chat have changed. Older chats name it from their project's folder. */
 export const changedByCommandsIn = (part: ParentNode, home = ''): string[] =>
   [...part.querySelectorAll<StepRow>('.step')]
-    .flatMap((row) => row._changedNames ?? [])
+    .flatMap(writtenByCommands)
     .map((name) => (isWholePath(name) ? name : `${home}/${name}`));
 
 /** Both, each file once. */

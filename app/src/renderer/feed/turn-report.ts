@@ -36,6 +36,9 @@ interface ReportStep extends DoneStep {
   readonly edits?: readonly string[];
   /** Those of its edits that are missing. */
   readonly missing?: readonly MissingEdit[];
+  /** The same as `changed` of commands that have only built the project. */
+  readonly built?: number;
+  readonly builtNames?: readonly string[];
   /** The files that it moved. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths. A script's code tells the person nothing. */
@@ -68,7 +71,7 @@ function withLastNames(steps: readonly ReportStep[]): ReportStep[] {
 }
 
 /** Of very many files a command names only some: how many more there are. */
-function unnamedIn(steps: readonly ReportStep[]): number {
+function unnamedIn(steps: readonly Pick<ReportStep, 'changed' | 'changedNames'>[]): number {
   const named = new Set<string>();
   /** In which there are such. */
   const folders = new Set<string>();
@@ -105,16 +108,25 @@ export function turnReportSections(
     step.failed &&
     !step.label.startsWith('varnolt_') &&
     !steps.slice(at + 1).some((later) => succeeded(later) && isAgain(later, step));
-  const worked = steps.filter((step) => step.worked || step.changed || succeeded(step));
+  const worked = steps.filter((step) => step.worked || step.changed || step.built || succeeded(step));
   const lastNamed = withLastNames(worked);
+  // Whoever has a source changed doesn't look for its build.
+  const hasWork = before.length > 0 || lastNamed.some((step) => doneWork(step, t).length > 0);
+  const builds = (hasWork ? [] : worked).map(({ built = 0, builtNames = [] }) => ({
+    changed: built,
+    changedNames: builtNames,
+  }));
   const paths = unique([
     ...before.filter(isWholePath),
     ...lastNamed.flatMap(({ files = [], changedNames = [] }) => [...changedNames, ...files]),
+    ...builds.flatMap(({ changedNames }) => changedNames),
   ]);
   const isChangedIn = (some: readonly ReportStep[], path: string) =>
     some
       .filter((step) => worked.includes(step))
-      .some(({ files = [], changedNames = [] }) => [...changedNames, ...files].includes(path));
+      .some(({ files = [], changedNames = [], builtNames = [] }) =>
+        [...changedNames, ...builtNames, ...files].includes(path),
+      );
   const failedEdits = steps.flatMap((step, at) =>
     step.act === 'edit' && staysFailed(step, at) ? (step.edits ?? []) : [],
   );
@@ -151,12 +163,13 @@ export function turnReportSections(
   const ordered = [...there.filter((step) => !byCommand(step)), ...there.filter(byCommand)];
   const isDone = (path: string) => !undone.includes(path) && !IS_ORDER.test(path);
   const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
-  const done = [...before, ...ordered.flatMap((step) => doneWork(step, t))].filter(isDone);
+  const built = builds.flatMap(({ changedNames }) => changedNames);
+  const done = [...before, ...ordered.flatMap((step) => doneWork(step, t)), ...built].filter(isDone);
   // Older notes of what was done before a crash have only the name.
   const isFile = (work: string) =>
     isWholePath(work) ? !work.endsWith('/') : before.includes(work) && fileRef(work);
   const links = done.filter(isFile).map((work) => [shown(work), work] as const);
-  const unnamed = unnamedIn(ordered);
+  const unnamed = unnamedIn([...ordered, ...builds]);
   const asked = questions
     .filter(({ text }) => text)
     .map(
@@ -185,6 +198,8 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._lastOutcome === 'SUCCEEDED' || (row.classList.contains('done') && !row.classList.contains('failed')),
   changed: row._changed ?? 0,
   changedNames: row._changedNames ?? [],
+  built: row._built ?? 0,
+  builtNames: row._builtNames ?? [],
   files: row.dataset.act === 'folder' ? [...(row._files ?? [])] : (row._changedFiles ?? []),
   hasLeft: row._hasLeft,
   edits: [...(row._edits?.values() ?? [])].flat(),

@@ -4,7 +4,7 @@ import { isContentNote, writtenIn } from '../turns/work-notes.ts';
 import { asidesOf } from './answer-aside.ts';
 import { decorateEarlierAnswer } from './answer-footer.ts';
 import type { FeedTurn } from './feed-turn.ts';
-import { isOpen, type StepRow, stepWeight } from './step-row.ts';
+import { isOpen, type StepRow, stepWeight, writtenByCommands } from './step-row.ts';
 
 const WORK_LOG_MAX_ITEMS = 300;
 const WORK_LOG_MAX_CHARS = 40_000;
@@ -132,6 +132,7 @@ const STATES = { aborted: 'a', failed: 'f', unconfirmed: 'u' } as const;
 function stepItem(row: StepRow): WorkItem {
   const state = (Object.keys(STATES) as (keyof typeof STATES)[]).find((name) => row.classList.contains(name));
   const weight = stepWeight(row);
+  const written = writtenByCommands(row);
   return {
     k: 'step',
     text: shownText(row.querySelector(':scope > span:not(.mark)') ?? row),
@@ -139,7 +140,7 @@ function stepItem(row: StepRow): WorkItem {
     ...(row.classList.contains('made-good') && { g: 1 }),
     ...(weight > 1 && { n: weight }),
     ...(row._changedFiles?.length && { f: row._changedFiles }),
-    ...(row._changedNames?.length && { c: row._changedNames }),
+    ...(written.length > 0 && { c: written }),
     ...(row._runs && { r: row._runs }),
   };
 }

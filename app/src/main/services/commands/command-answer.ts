@@ -10,7 +10,7 @@ import type { CopyChange } from '../actions/manifest.ts';
 import { linksLeft } from '../actions/moved-links.ts';
 import { isBuild } from '../actions/own-output.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
-import { movesWhole } from '../files/index.ts';
+import { isTypedKind, movesWhole } from '../files/index.ts';
 import { refusedInCopy } from './refused-commands.ts';
 import type { CommandRequest, CommandRunResult } from './sandbox/job-types.ts';
 
@@ -102,11 +102,11 @@ export function appliedAnswer(
     ...(missed > 0 && { ignoredOutputFiles: missed }),
   };
   const namesOf = (some: readonly CopyChange[]) => some.map(({ path }) => relative(root, path));
+  const written = files.filter(({ made }) => !made?.isGone);
   // Among the hundred files of a build nobody would find the one that was mended.
-  const written = files
-    .filter(({ made }) => !made?.isGone)
-    .toSorted((one, other) => Number(isBuild(one)) - Number(isBuild(other)));
-  const names = namesOf(written.slice(0, APPLIED_NAMED));
+  const work = written.filter((change) => !isBuild(change) || isTypedKind(change.path));
+  const builtFiles = written.length - work.length;
+  const names = namesOf((work.length > 0 ? work : written).slice(0, APPLIED_NAMED));
   const gone = files.filter(({ made }) => made?.isGone);
   const deletedNames = gone.length <= APPLIED_NAMED ? namesOf(gone) : [];
   const moves = changes.flatMap(({ path, movedFrom }) => (movedFrom ? [{ from: movedFrom, to: path }] : []));
@@ -119,6 +119,7 @@ export function appliedAnswer(
     {
       ...counts,
       ...(names.length > 0 && { appliedNames: names }),
+      ...(builtFiles > 0 && (work.length > 0 ? { builtFiles } : { onlyBuilt: true })),
       ...(deletedNames.length > 0 && { deletedNames }),
       ...(movedNames.length > 0 && { movedNames }),
       ...(note && { note }),

@@ -128,7 +128,7 @@ export function commandEnd(answer: string, call: unknown) {
   const savedAgain = placesOf(value, value.savedAgain);
   const others = all.filter((name) => !savedAgain.includes(name));
   const names = others.length > 0 ? others : all;
-  const changed = written - (all.length - names.length);
+  const changed = written - (all.length - names.length) - countOf(value.builtFiles);
   // Each is told with the reason: "data/till.csv (too large)".
   // Those that it was to delete are as they should be: there the command itself didn't work.
   const isLeftOut =
@@ -156,6 +156,7 @@ export function commandEnd(answer: string, call: unknown) {
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
+    ...(value.onlyBuilt === true && { onlyBuilt: true as const }),
     ...(unchangedNames.length > 0 && { unchangedNames }),
     ...(goneNames.length > 0 && { goneNames }),
     ...(failedRun && failedRun !== line && { failedRun }),

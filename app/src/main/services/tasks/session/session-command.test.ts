@@ -1086,7 +1086,7 @@ test('a report for a folder that git ignores comes with the script that the same
   writeFileSync(at('Makefile'), `build:\n\tmkdir -p dist && echo "${script}" > dist/main.js\n`);
   expect(await run('make build && sh dist/main.js')).toMatchObject({
     ok: true,
-    value: { appliedNames: ['export/28.csv', 'dist/main.js'] },
+    value: { appliedNames: ['export/28.csv'], builtFiles: 1 },
   });
   expect(readFileSync(at('export/28.csv'), 'utf8')).toBe('12\n');
 });
