@@ -1,11 +1,13 @@
 import { statSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { command, edit, read, testRun } from '../../../../control-core/truthfulness/testing/answers.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { configureAnswerWire, readControlDeliverySummary } from '../../control/control-delivery-runtime.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
-import { enabledProject } from './testing/enabled-project.ts';
+import { enable, enabledProject } from './testing/enabled-project.ts';
+import { projectFolder } from './testing/project-folder.ts';
 import { untouchedFiles } from './untouched-files.ts';
 
 const LOOKED = read('index.md');
@@ -235,4 +237,16 @@ test.each([
   ['a change that waits for the person', edit('guests.md', 'PROPOSED_AWAITING_USER')],
 ])('what %s may have written and taken away is not contradicted', (_name, step) => {
   expect(judged('claude', 'Done: I created guests.md.', step).red).toEqual([]);
+});
+
+test('of two projects with the same file an answer that names the project means that one', () => {
+  const [yard, board] = [projectFolder({ 'README.md': '' }), projectFolder({ 'README.md': '' })];
+  enable(yard, board);
+  const asked = { chatBeganAfter: () => true, readChangedFiles: () => [join(yard, 'README.md')] };
+  const isFalse = (file: string) => {
+    const { executionTrace } = answerAfter('', edit('README.md'));
+    return untouchedFiles(`I added the line to \`${file}\`.`, executionTrace, asked).length > 0;
+  };
+  const names = ['README.md', `${basename(yard)}/README.md`, `${basename(board)}/README.md`];
+  expect(names.map(isFalse)).toEqual([false, false, true]);
 });

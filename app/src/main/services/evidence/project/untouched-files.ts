@@ -1,7 +1,7 @@
 // Whether the files that an answer calls created are there, and those that it calls changed were touched. Whatever is
 // not certain counts as true.
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { dirname, isAbsolute, join } from 'node:path';
 import {
   effectKindForTool,
   MAX_TARGET_REFS,
@@ -80,11 +80,18 @@ const namesakes = (path: string, roots: readonly string[]): string[] =>
     roots.flatMap((root) => [...pathsUnder(recordFor(root)?.names ?? new Map(), name)]),
   );
 
+/** "board/README.md" is no other project's README. */
+const namedWithProject = (path: string, roots: readonly string[]): string[] =>
+  placesOf(
+    path,
+    roots.filter((root) => path.startsWith(`${baseName(root)}/`)).map((root) => dirname(root)),
+  );
+
 /** All files that an answer may mean by this. */
-export const filesAt = (path: string, roots: readonly string[]): string[] => [
-  ...placesOf(path, roots),
-  ...namesakes(path, roots),
-];
+export function filesAt(path: string, roots: readonly string[]): string[] {
+  const named = namedWithProject(path, roots);
+  return [...placesOf(path, roots), ...(named.length > 0 ? named : namesakes(path, roots))];
+}
 
 export const lastChange = (paths: readonly string[]): number =>
   Math.max(...paths.map((path) => disk().stat(path)?.ctimeMs ?? Infinity));
