@@ -198,6 +198,19 @@ test('a check that names another fault each time has not failed twice, and one t
   expect(await run('sh check.sh')).toMatchObject({ started: false });
 });
 
+test('an agent may repeat its command as often as the person saves the same file meanwhile', async () => {
+  const { run, at, page } = openCommands('auto');
+  const line = 'sed -i s/Old/New/ index.html; sleep 0.2';
+  for (const words of ['one', 'two', 'three']) {
+    const saving = setInterval(() => writeFileSync(at('index.html'), PAGE + words), 20);
+    const held = { started: true, code: 'TASK_WORKCOPY_SOURCE_CHANGED' };
+    expect(await run(line).finally(() => clearInterval(saving))).toMatchObject(held);
+    await run('cat index.html');
+  }
+  expect(await run(line)).toMatchObject({ ok: true });
+  expect(page()).toBe(`${PAGE.replace('Old', 'New')}three`);
+});
+
 test('a look that finds nothing, however often, holds up no other command', async () => {
   const { run } = openCommands('auto');
   for (let n = 0; n < 3; n += 1) expect(await run('cat none.txt')).toMatchObject({ outcome: 'FAILED' });

@@ -35,8 +35,11 @@ function requestOf(input: unknown): CommandRequest {
 }
 
 const ONLY_DELETED = 'These are deleted. Whatever else stood in the line did not run.';
-/** A full disk may take the change back, or let it not even begin. */
-const DISK_FAILED = [TAKEN_BACK, 'TASK_DISK_FULL'];
+/** No fault of the command: a full disk takes its change back or lets it not even begin, or somebody saves the same file. */
+const HINDERED = [
+  ...[TAKEN_BACK, 'TASK_DISK_FULL'],
+  ...['TASK_WORKCOPY_SOURCE_CHANGED', 'TASK_FILE_REVISION_CHANGED'],
+];
 
 /** The open project in which a command is to run, when that is not the chat's own. */
 function otherProjectOf(cwd: string, projectRef: string): string | undefined {
@@ -106,10 +109,10 @@ export async function executeCommand(
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const { commandOutcome, code } = recordOf(summary);
     const isHarmless = !mayBeWritten && commandOutcome === 'SUCCEEDED';
-    // If the person wrote meanwhile, the plan changed, the disk failed or something is still to be read, that alone has
-    // held its changes up. So it counts as interrupted, and the same call is no repeat of a failure.
+    // If the person wrote or saved meanwhile, the plan changed, the disk failed or something is still to be read, that alone
+    // has held its changes up. So it counts as interrupted, and the same call is no repeat of a failure.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
-    const hasFailed = isCurrent && !DISK_FAILED.includes(textOf(code)) && (wasHeld || !isHeld);
+    const hasFailed = isCurrent && !HINDERED.includes(textOf(code)) && (wasHeld || !isHeld);
     const unwritten = hasFailed ? 'FAILED' : 'INTERRUPTED';
     const isFinished = actions.finish(
       actionRef,
