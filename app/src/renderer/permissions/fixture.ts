@@ -72,6 +72,7 @@ export function openCards(): ReturnType<typeof openPage> {
     sendPermReply: (...args: Parameters<typeof permReply>) => replies.push(permReply(...args)),
     sayBeside: (_: string, words: string) => besides.push(words),
     resolveFile: async () => ({ ok: false, reason: 'notFound' }),
+    permChange: async () => '',
   });
   return page;
 }
