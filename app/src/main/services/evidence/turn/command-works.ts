@@ -95,7 +95,7 @@ export const writtenBy = (line: string): string[] =>
   );
 
 /** They only stand around the work, as `source .venv/bin/activate` does. */
-const AROUND = /^(?:cd|set|for|mktemp|trap|export|source|\.)$/;
+const AROUND = /^(?:cd|set|shopt|for|mktemp|trap|export|local|unset|source|wait|exit|return|\.)$/;
 
 /** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
 export function lastChain(line: string): string {

@@ -34,6 +34,8 @@ function play(ends: readonly End[]): string[] {
 const HELD = 'npm test 2>&1 | tail -40; npm run check 2>&1 | head -20';
 const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | tail -5";
 
+const FAILING_CARGO = `cargo test --offline 2>&1 | tail -25; exit \${PIPESTATUS[0]}`;
+
 const LINTED = '> lint\n> node lint.js\n\nprice.js: 1 line is too long\n';
 test.each([
   ['npm test', '# pass 1\n# fail 1\n', true],
@@ -466,6 +468,14 @@ test.each<[string, End[], string[]]>([
       ['node fill.js | tail', 'SUCCEEDED'],
     ],
     [],
+  ],
+  [
+    'tests that passed, whose code a line hands on by itself',
+    [
+      [FAILING_CARGO, 'FAILED', 'test a ... FAILED\n', '/p', 0, { 'cargo test --offline': 101 }, 101],
+      [`cargo fmt; ${FAILING_CARGO}`, 'SUCCEEDED', 'test result: ok. 9 passed; 0 failed;\n'],
+    ],
+    ['0'],
   ],
 ])('%s', (_name, ends, madeGood) => {
   expect(play(ends)).toEqual(madeGood);
