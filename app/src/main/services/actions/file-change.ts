@@ -275,6 +275,7 @@ export function followFileChange(
     impactIdentity = hash(taskFacts);
 
     readMap.followPerson(path);
+    if (staging) readMap.followOthers(path);
     if (oldTexts && facts.fragmentRanges) isNews ||= readMap.noteQuote(path, facts.fragmentRanges);
     const readState = readMap.readStateOf(path);
     // Other agents work there, too. What they add while the card waits doesn't void the person's yes.

@@ -801,6 +801,20 @@ test('an agent hears before the person’s phone numbers lose their zeros, and b
   expect([...access.cells]).toEqual([[at('list.csv'), 'phone: 0911 → 911 (Ott, +1)']]);
 });
 
+test('a command changes the lines that its agent has read, also where a service has added some since, but none of those', async () => {
+  const notes = ['Ann, two seats', 'Bo, one seat', 'Cy, three seats'].map((line) => `${line}\n`).join('');
+  const { run, read, text, at } = openCommands('auto', { 'seats.md': notes });
+  read('seats.md');
+  appendFileSync(at('seats.md'), 'Di, one seat\n');
+  expect(await run('sed', '-i', 's/^Ann, two/Ann, four/', 'seats.md')).toMatchObject({ ok: true });
+  appendFileSync(at('seats.md'), 'Ed, two seats\n');
+  expect(await run('sed', '-i', 's/^Cy, three/Cy, two/', 'seats.md')).toMatchObject({ ok: true });
+  expect(await run('sed', '-i', '/^Di/d', 'seats.md')).toMatchObject({ ok: false });
+  expect(text('seats.md')).toBe(
+    'Ann, four seats\nBo, one seat\nCy, two seats\nDi, one seat\nEd, two seats\n',
+  );
+});
+
 test('all rows that an answer has taken out are told, also where a program of the person has added some meanwhile', async () => {
   const rows = Array.from({ length: 12 }, (_, n) => `${n + 10};${n % 3 ? 'Holm' : 'Virtanen'};sauna ${n}\n`);
   const { run, read, at, access } = openCommands('auto', { 'list.txt': `no;guest;room\n${rows.join('')}` });

@@ -134,6 +134,16 @@ export function createReadMap() {
     own.keep(real, now.revision);
   }
 
+  /** A service may add to a file between the agent's reading and its command. What it has read there still counts. */
+  function followOthers(target: string): void {
+    settle();
+    const real = resolveSafe(target);
+    const now = reads.has(real) ? fileSnapshot(real) : null;
+    if (!now || own.hasReplaced(real, now.revision)) return;
+    carryOver(real, now);
+    if (reads.get(real)?.revision === now.revision) keepText(real, now);
+  }
+
   function addPortions(real: string | null, ...portions: readonly (Portion | null | false)[]): void {
     const given = portions.filter((portion) => portion !== null && portion !== false);
     if (!real || given.length === 0) return;
@@ -321,6 +331,7 @@ export function createReadMap() {
       }
     },
     followPerson,
+    followOthers,
     knownText: (real: string) => texts.get(real)?.text,
     ownChanges(): OwnChanges {
       settle();
