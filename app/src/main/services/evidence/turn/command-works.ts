@@ -97,6 +97,11 @@ export const writtenBy = (line: string): string[] =>
 /** They only stand around the work, as `source .venv/bin/activate` does. */
 const AROUND = /^(?:cd|set|shopt|for|mktemp|trap|export|local|unset|source|wait|exit|return|\.)$/;
 
+/** What git has noted for the next version changes no file, and no command may take it back. */
+const ONLY_STAGED = /^git reset(?: (?:-q|--quiet|--mixed|HEAD))*$/;
+/** With these `git apply` does the same work. */
+const HOW_APPLIED = /^(?:-3|--3way|--index)$/;
+
 /** All that the code of the whole line speaks of: what stands behind its last pipe, `;` or line break. */
 export function lastChain(line: string): string {
   const signs = withoutQuoted(line.trimEnd());
@@ -107,8 +112,8 @@ export function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
-    if (AROUND.test(program) || isWrapper(program)) return [];
-    const words = [program, ...rest];
+    const words = [program, ...rest].filter((word) => rest[0] !== 'apply' || !HOW_APPLIED.test(word));
+    if (AROUND.test(program) || isWrapper(program) || ONLY_STAGED.test(words.join(' '))) return [];
     const { runClass, installClass } = readArgvRunSignals(words);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';

@@ -214,6 +214,14 @@ test.each<[string, End[], string[]]>([
   ],
   ['a call that named no command', [['', 'HELD_BY_DOOR']], ['0']],
   [
+    'a patch that could only be taken back without what git notes',
+    [
+      ['git show HEAD~1 | git apply -R --3way && git reset -q; git diff && cargo test', 'HELD_BY_DOOR'],
+      ['git show HEAD~1 | git apply -R && git diff && cargo test', 'SUCCEEDED'],
+    ],
+    ['0'],
+  ],
+  [
     'a look for what is not there',
     [
       ['cat sums.csv', 'FAILED'],
