@@ -94,6 +94,8 @@ type CommonEvent =
       readonly goneNames?: readonly string[];
       /** What failed in a command that did change files: the tests behind an edit. */
       readonly failedRun?: string;
+      /** The person's other open projects that it named or missed, and of which it saw nothing. */
+      readonly unseenProjects?: readonly string[];
       /** A model by key read a file: how many of its characters it has had by now. */
       readonly read?: { readonly current: number; readonly total: number; readonly fullFile: boolean };
     }

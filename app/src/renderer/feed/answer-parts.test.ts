@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
+import { t } from '../base/i18n.ts';
 import { mdImageUrl, tellHomes } from '../base/md-images.ts';
 import { closeQuestionAnchor, noteQuestionAnchor } from '../permissions/question-anchors.ts';
 import { projects } from '../state/projects.ts';
@@ -213,6 +214,16 @@ test('a file that the agent has written and then moved by a command is done only
   await expect.poll(() => texts('.turn-report li')).toEqual(['b.md', 'a.md']);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['/p/b.md', '/p/docs/a.md']);
+});
+
+test('of a command that failed for want of a second project the person reads why, and where it may work', async () => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  page.event({ type: 'tool', toolId: 'a', label: 'cargo run', actKind: 'cmd', actName: '' });
+  const end = { outcome: 'FAILED', ok: false, unseenProjects: ['ferry-server'] } as const;
+  page.event({ type: 'tool_done', toolId: 'a', ...end });
+  page.event({ type: 'done', text: 'It closes a sailing.' });
+  const reason = t('turnReport.unseen', { run: 'cargo run', projects: 'ferry-server' });
+  await expect.poll(() => texts('.turn-report li')).toEqual([reason]);
 });
 
 test('a command that failed in one project has not worked because it did in another', async () => {

@@ -45,6 +45,7 @@ interface ReportStep extends DoneStep {
   readonly unchangedNames?: readonly string[];
   /** What failed in a command that did change files. */
   readonly failedRun?: string | undefined;
+  readonly unseenProjects?: readonly string[] | undefined;
 }
 
 interface Section {
@@ -141,7 +142,10 @@ export function turnReportSections(
     if (!staysFailed(step, at)) return [];
     const { label, project, unchangedNames = [], edits = [] } = step;
     const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
-    const failedRun = `${step.failedRun ?? label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
+    const run = `${step.failedRun ?? label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
+    // In the person's own terminal it may work.
+    const unseen = step.unseenProjects?.join(', ');
+    const failedRun = unseen ? t('turnReport.unseen', { run, projects: unseen }) : run;
     const later = steps.slice(at + 1);
     // What an edit could not change, a command has changed since.
     if (edits.length > 0 && edits.every((path) => isChangedIn(later, path))) return [];
@@ -209,6 +213,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   ),
   unchangedNames: row._unchangedNames ?? [],
   failedRun: row._failedRun,
+  unseenProjects: row._unseenProjects,
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
   // What was held or refused surely never started: the agent's answer may name it as done. A look is no work that is missing.
   failed:

@@ -122,6 +122,11 @@ export const answerPartsStrings: Strings = {
     en: '{file}: take out “{words}”',
     hy: '{file}՝ հանել «{words}»',
   },
+  'turnReport.unseen': {
+    ru: '{run} (команды агентов не видят файлов проекта {projects}; попробуйте в терминале)',
+    en: "{run} (agents' commands see no files of {projects}; try it in the terminal)",
+    hy: '{run} (գործակալների հրամանները չեն տեսնում {projects} նախագծի ֆայլերը․ փորձեք տերմինալում)',
+  },
   'turnReport.questions': { ru: 'Вопросы', en: 'Questions', hy: 'Հարցեր' },
   'turnReport.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'turnReport.q.answered': { ru: 'ответ получен', en: 'answered', hy: 'պատասխանված է' },

@@ -470,6 +470,7 @@ test('a command that names another open project hears that it sees only its own'
   enable(root, other);
   for (const answer of [await run('cat', file), await run('sh', '-c', `cat "${file}"`)]) {
     expect(answer).toMatchObject({ outcome: 'FAILED', value: { otherProjects: [other] } });
+    expect(commandEnd(JSON.stringify(answer), {})).toMatchObject({ unseenProjects: ['Old prices'] });
     expect(answer).not.toHaveProperty('value.personFiles');
   }
   expect(await run('cat', '../greet.txt')).not.toHaveProperty('value.otherProjects');

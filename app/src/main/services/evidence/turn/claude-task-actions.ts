@@ -1,5 +1,5 @@
 // How Claude's tool calls ended, and their entries in the journal of the task that the turn works under.
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { isWordList } from '../../../../control-core/commands/command-input.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
@@ -145,6 +145,7 @@ export function commandEnd(answer: string, call: unknown) {
   const line = lineOfCall(call);
   const runs = runsIn(value);
   const said = textOf(value.stdout) + textOf(value.stderr);
+  const unseenProjects = listOf(value.otherProjects).map((root) => basename(textOf(root)));
   const isAnswer =
     lookWentWell(line, value.exitCode, said) ||
     (!runs.some(hasFailed) && triedToSearch(call, line, value.exitCode, said));
@@ -160,6 +161,7 @@ export function commandEnd(answer: string, call: unknown) {
     ...(unchangedNames.length > 0 && { unchangedNames }),
     ...(goneNames.length > 0 && { goneNames }),
     ...(failedRun && failedRun !== line && { failedRun }),
+    ...(unseenProjects.length > 0 && { unseenProjects }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };
 }
