@@ -602,6 +602,8 @@ test('a service is built with the library of another open project that its manif
   writeFileSync(at('api/Cargo.toml'), `[dependencies]\nmoney = { path = "../${way(money)}" }\n`);
   const { value } = await run('sh', '-c', `${line}; cat ${way(coins)}/.env`);
   expect(value).toMatchObject({ stdout: 'coinsmoney', otherProjects: [other] });
+  writeFileSync(at('till.conf'), `rates = ${way(other)}/a.rs\n`);
+  expect(await run('cat', `${way(other)}/a.rs`)).toMatchObject({ ok: true, value: { stdout: 'other' } });
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

@@ -57,7 +57,7 @@ export function uninstalledWord({ value }: CommandRunResult, root: string): stri
 }
 
 const wordOfLinked = (linked: readonly string[]): string =>
-  `Here a command can only read what the links and manifests of this project lead to: ${linked.join(', ')}. That lies in another open project: run the line that changes it with its folder there as \`cwd\`.`;
+  `Here a command can only read what the links, manifests and settings of this project lead to: ${linked.join(', ')}. That lies in another open project: run the line that changes it with its folder there as \`cwd\`.`;
 
 /** `hasTask`: whether the agent may try another way within its task. `linked`: where links of the project lead. */
 export function cageLimitOf(

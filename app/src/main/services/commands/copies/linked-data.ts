@@ -1,24 +1,31 @@
 // Large data often lies on another disk, and a link of the project leads there. A service is built with the library in the
-// folder beside it, and its manifest names that. A command may read them once the person has opened that folder to the
+// folder beside it, and its manifest or its settings name that. A command may read them once the person has opened that folder to the
 // agents as well.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { readdirSync, readFileSync } from '../../../core/safe/patient-fs.ts';
+import { readdirSync, readFileSync, statSync } from '../../../core/safe/patient-fs.ts';
 import { closedNames, isRepository, isSkippedName, realRoots } from '../../files/index.ts';
 import type { Shown } from '../sandbox/job-types.ts';
 import { hiddenNames } from './hidden-names.ts';
 
 const MANIFESTS = ['Cargo.toml', 'go.mod', 'go.work', 'package.json', 'pyproject.toml', 'tsconfig.json'];
+/** `tickets = ../ferry-server/data/tickets.txt` in the project's own folder. */
+const SETTINGS = /\.(?:cfg|conf|ini|json|toml|ya?ml)$/;
+/** Longer ones are data. */
+const SETTINGS_MAX_BYTES = 64 * 1024;
 /** `money = { path = "../money" }`, `replace money => ../money`, `"money": "file:../money"` */
 const BESIDE = /(?<![\w/.])(?:\.\.\/)+[\w@./-]*/g;
 
-const namedIn = (manifest: string): string[] =>
-  (orElse(() => readFileSync(manifest, 'utf8'), '').match(BESIDE) ?? []).map((way) =>
-    resolve(dirname(manifest), way),
+function namedIn(settings: string): string[] {
+  const text = orElse(
+    () => (statSync(settings).size > SETTINGS_MAX_BYTES ? '' : readFileSync(settings, 'utf8')),
+    '',
   );
+  return (text.match(BESIDE) ?? []).map((way) => resolve(dirname(settings), way));
+}
 
 /** In the project's own folder and in those right below it. */
 function linksIn(folder: string, isTop = true): string[] {
@@ -26,7 +33,8 @@ function linksIn(folder: string, isTop = true): string[] {
   return entries.flatMap((entry) => {
     const path = join(folder, entry.name);
     if (entry.isSymbolicLink()) return [path];
-    if (entry.isFile() && MANIFESTS.includes(entry.name)) return namedIn(path);
+    if (entry.isFile() && (MANIFESTS.includes(entry.name) || (isTop && SETTINGS.test(entry.name))))
+      return namedIn(path);
     return isTop && entry.isDirectory() && !isSkippedName(entry.name) ? linksIn(path, false) : [];
   });
 }
