@@ -67,17 +67,41 @@ const TOLD = new RegExp(
   'i',
 );
 
+/** Behind them "period" is a word, at a sentence's end too: "in this period", "group by period", "extend the notice period". */
+const BEFORE_PERIOD =
+  'my|your|our|their|its|on her|by|with|per|of|which|what|each|every|(?:in|during|over) (?:this|that)|during the [a-z]+' +
+  '|trial|grace|billing|(?:the|an?|no|my|your|our|their) (?:notice|cooling off|waiting|whole|long|short)';
+
 const TOLD_IN_ENGLISH = new RegExp(
   [
     // "Remove the trailing comma", "our new line sells well"
-    `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no')})\\s+(?:(?:trailing|extra|missing|first|last)\\s+)?\0(?!period)`,
-    `(?<=\\w\\s+)${wholeWords('the|an?')}\\s+\0period|${wholeWords('during (?:this|the [a-z]+)|trial|grace|billing')}\\s+\0period`,
+    `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no|by')})\\s+(?:(?:trailing|extra|missing|first|last)\\s+)?\0(?!period)`,
+    `(?:(?<=\\w\\s+)${wholeWords('the|an?')}|${wholeWords(BEFORE_PERIOD)})\\s+\0period`,
     // "Press Control comma to open it", "the line has comma at the end"
     `${wholeWords('add|put|insert|press|use|remove|delete|replace|has|control|ctrl|command|shift')}\\s+(?!\0period)${NAME}\\s+${wholeWords('at|in|on|to|for|and|or|after|before|between|as')}`,
-    `\0[\\s-]+${wholeWords('separated|delimited|cancer|surgery|screening')}|\0new line\0 items?|\0dash\0 (?:to|off|out|into)\\s`,
+    `\0[\\s-]+${wholeWords('separated|delimited|cancer|disease|surgery|screening')}|\0new line\0 (?:item|character)|\0dash\0 (?:to|off|out|into)\\s`,
+    // "A mad dash for the door", "the doctor checked his colon"
+    `${wholeWords('(?:the|an?) [a-z-]+')}\\s+\0dash\0 (?:for|from|of|home|across)\\b|${wholeWords('his')}\\s+\0colon`,
   ].join('|'),
   'i',
 );
+
+/** So far there is no more than "the second" or "after the cooling off". But "the car stopped" is a sentence. */
+const NO_SENTENCE =
+  /(?:^|[.,:;!?…])\s*(?:(?:in|over|for|after|before|within|until) )?(?:the|an?|my|your|our|their|its|this|that|what|which)(?: [a-z-]+)?(?: (?![a-z]+ed\s*$)[a-z-]+)?\s*$/i;
+const BEGINS =
+  /^\s+(?:i|we|you|he|she|it|they|there|the|an?|these|those|my|your|his|her|our|their|please|then|now|can|could|but|so|thanks?|let|this is)\b/i;
+/** "The period of", "the period ended", "the period starts". */
+const GOES_ON =
+  /^\s+(?:of|from|to|between|for|in|after|before|with|is|was|will|would|has|had|must|[a-z]+(?:[^is]s|ed))\b/i;
+
+/** Whether one sentence can end and another begin here. Who says one full stop says the last one, too. */
+function endsSentence({ left, right, endsInStop }: Row): boolean {
+  // A small "a" begins no sentence: it is a letter.
+  if (/^a\s*$/.test(left)) return true;
+  if (NO_SENTENCE.test(left)) return endsInStop && BEGINS.test(right);
+  return BEGINS.test(right) || (endsInStop && !GOES_ON.test(right));
+}
 
 const [GAP, SITE, FILE] = [
   '[\\s,\0]+',
@@ -110,14 +134,19 @@ interface Row {
   readonly sentence: string;
   readonly right: string;
   readonly isInAddress: boolean;
+  /** The last that was said is the sign at a sentence's end. */
+  readonly endsInStop: boolean;
 }
 
 /** "Точка А" is a place, and "точка А мы" begins a sentence. */
 const beginsSentence = (right: string): boolean => /^\s+\p{Lu}(?:[\p{Ll}’'-]|\s+\p{L})/u.test(right);
 
 /** Whether the words around the names speak of the signs. */
-function isTold({ names, sentence, right }: Row): boolean {
+function isTold(row: Row): boolean {
+  const { names, signs, sentence, right } = row;
   if (/^точка$/i.test(names) && beginsSentence(right)) return false;
+  const isAmidWords = /^[a-z]/i.test(names) && /^\s+(?:[a-z]|I\b)/.test(right);
+  if (isAmidWords && /[.?!]$/.test(signs.join('')) && !endsSentence(row)) return true;
   const said = `${sentence}\0${names}\0${right.replace(/(?<=[.,:;!?…]).*$/s, '')}`;
   return TOLD.test(said) || TOLD_IN_ENGLISH.test(said);
 }
@@ -134,7 +163,7 @@ function joinsWords(row: Row): boolean {
   // Of "многоточие: это Барсик прошёлся" the engine has understood a word.
   if (/^[:;!?]/.test(right) && !right.startsWith(signs.at(-1) ?? '')) return false;
   if (/^дефис$/i.test(names)) return COMPOUND.test(`${left}\0${right}`);
-  return beginsSentence(right) || !/^(?:точка\s+\p{Lu}|period\s+\p{L})/u.test(names.toLowerCase() + right);
+  return beginsSentence(right) || !/^точка\s+\p{Lu}/u.test(names.toLowerCase() + right);
 }
 
 /** How many names at the beginning of a row are words, where the engine sets marks. */
@@ -157,6 +186,8 @@ export function markOrders(text: string, commands: Commands): string {
     (names.match(new RegExp(name, 'gi')) ?? []).map((each) => signOf(each, commands));
   /** Words and names by turns. */
   const parts = text.split(new RegExp(`(${name}(?:[\\s,.:;!?…]+${name})*)`, 'i'));
+  const endsInStop =
+    /[.?!]$/.test(signsIn(parts.at(-2) ?? '').join('')) && /^[\s.?!]*$/.test(parts.at(-1) ?? '');
   const rows = parts.flatMap((names, at): Row[] => {
     const [signs, left = '', right = ''] = [signsIn(names), parts[at - 1], parts[at + 1]];
     const isInAddress = isWithinNumber(left, parts.slice(at + 1).join(''), names);
@@ -164,7 +195,7 @@ export function markOrders(text: string, commands: Commands): string {
       .slice(0, at)
       .join('')
       .replace(/^.*[.:;!?…]/s, '');
-    return at % 2 ? [{ names, signs, left, sentence, right, isInAddress }] : [];
+    return at % 2 ? [{ names, signs, left, sentence, right, isInAddress, endsInStop }] : [];
   });
   const isPunctuated = /[.,:;!?…](?:\s|$)/.test(text);
 

@@ -76,6 +76,15 @@ test.each([
   ['en', 'en', 'No comma thanks.', 'No, thanks.'],
   ['en', 'en', 'We are closed dash see you in May.', 'We are closed — see you in May.'],
   ['en', 'en', 'What is the notice period question mark', 'What is the notice period?'],
+  [
+    'en',
+    'en',
+    'The notice period is a month period call me period',
+    'The notice period is a month. call me.',
+  ],
+  ['en', 'en', 'is it ready question mark I need it', 'is it ready? I need it'],
+  ['en', 'en', 'the car stopped period we had to walk', 'the car stopped. we had to walk'],
+  ['en', 'en', 'We are closed period please come on Monday.', 'We are closed. please come on Monday.'],
   ['en', 'en', 'We open in May period On Sunday come over.', 'We open in May. On Sunday come over.'],
   ['en', 'en', 'Add a trial period, period.', 'Add a trial period.'],
   ['en', 'en', 'A comma-separated list, comma, sorted.', 'A comma-separated list, sorted.'],
@@ -194,6 +203,17 @@ test.each([
   'My grandmother had colon surgery in May.',
   'During the Victorian period London grew.',
   'Please add a new line and a comma.',
+  'the notice period is three months',
+  'we extended the notice period',
+  'the rental period I need is two weeks',
+  'sales were higher than in the same period last year',
+  'select a quiet period in the calendar',
+  'group the sales by period',
+  'how many hours did I work in that period',
+  'a big question mark hangs over the project',
+  'the train comes to a full stop at the border',
+  'there was a mad dash for the door',
+  'split each line by comma',
 ])('a sign that is spoken about stays a word: «%s»', (said) => {
   expect(applyVoiceCommands(said, 'auto', /[а-я]/.test(said) ? 'ru' : 'en')).toBe(said);
 });
