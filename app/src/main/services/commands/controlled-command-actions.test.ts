@@ -590,7 +590,7 @@ test('a service is built with the library of another open project that its manif
     'a.rs': 'money',
     'Cargo.toml': `coins = { path = "../${basename(coins)}" }`,
   });
-  const other = projectFolder({ 'a.rs': 'other' });
+  const other = projectFolder({ 'a.rs': 'other', 'b.rs': '', 'Наши цены/май 1.csv': '1' });
   const { run, at, root } = openCommands('edits');
   enable(root, coins, money, other);
   const way = (project: string) => relative(root, project);
@@ -604,6 +604,10 @@ test('a service is built with the library of another open project that its manif
   expect(value).toMatchObject({ stdout: 'coinsmoney', otherProjects: [other] });
   writeFileSync(at('till.conf'), `rates = ${way(other)}/a.rs\n`);
   expect(await run('cat', `${way(other)}/a.rs`)).toMatchObject({ ok: true, value: { stdout: 'other' } });
+  const unnamed = await run('cat', `${way(other)}/b.rs`);
+  expect(unnamed).toMatchObject({ ok: false, value: { otherProjects: [other] } });
+  writeFileSync(at('till.conf'), `[till]\nrates = ${way(other)}/Наши цены/май 1.csv\r\n`);
+  expect(await run('cat', `${way(other)}/Наши цены/май 1.csv`)).toMatchObject({ value: { stdout: '1' } });
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

@@ -1,6 +1,6 @@
 // Large data often lies on another disk, and a link of the project leads there. A service is built with the library in the
-// folder beside it, and its manifest or its settings name that. A command may read them once the person has opened that folder to the
-// agents as well.
+// folder beside it, and its manifest or its settings name that. A command may read them once the person has opened that
+// folder to the agents as well.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
@@ -16,15 +16,18 @@ const MANIFESTS = ['Cargo.toml', 'go.mod', 'go.work', 'package.json', 'pyproject
 const SETTINGS = /\.(?:cfg|conf|ini|json|toml|ya?ml)$/;
 /** Longer ones are data. */
 const SETTINGS_MAX_BYTES = 64 * 1024;
-/** `money = { path = "../money" }`, `replace money => ../money`, `"money": "file:../money"` */
-const BESIDE = /(?<![\w/.])(?:\.\.\/)+[\w@./-]*/g;
+/** `money = { path = "../money" }`, `replace money => ../money`, `"money": "file:../money"`, `prices = ../Our prices/may.csv` */
+const BESIDE = /(?<![\p{L}\p{N}_/.])(?=((?:\.\.\/)+[^"'\r\n]*))/gu;
 
 function namedIn(settings: string): string[] {
   const text = orElse(
     () => (statSync(settings).size > SETTINGS_MAX_BYTES ? '' : readFileSync(settings, 'utf8')),
     '',
   );
-  return (text.match(BESIDE) ?? []).map((way) => resolve(dirname(settings), way));
+  // Without quotes nothing tells whether a name goes on behind a space.
+  return [...text.matchAll(BESIDE)]
+    .flatMap(([, way = '']) => [way.trimEnd(), ...way.split(/[\s,;:)\]]/, 1)])
+    .map((way) => resolve(dirname(settings), way));
 }
 
 /** In the project's own folder and in those right below it. */

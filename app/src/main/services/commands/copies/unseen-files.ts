@@ -20,10 +20,11 @@ const FULL_PATH = /(?<=(['"`]))\/(?!\/).+?(?=\1)|(?<![\p{L}\p{N}_.}~*/-])\/(?!\/
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 
 /** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
-function otherProjectsIn(said: string, root: string): string[] {
+function otherProjectsIn(said: string, { root, linked }: Sight): string[] {
   const paths = [...wordsIn(said), ...(said.match(FULL_PATH) ?? [])]
     .filter((word) => /^(?:\.\.)?\//.test(word))
-    .map((word) => resolveSafe(resolve(root, word)));
+    .map((word) => resolveSafe(resolve(root, word)))
+    .filter((path) => !linked.some((seen) => isWithin(path, seen)));
   return realRoots().filter(
     (other) =>
       !isWithin(other, root) && !isWithin(root, other) && paths.some((path) => isWithin(path, other)),
@@ -143,7 +144,7 @@ interface Sight {
   readonly root: string;
   /** All folders of the person that the command saw. */
   readonly shown: readonly string[];
-  /** The folders among them to which links of the project lead. */
+  /** What links, manifests and settings of the project lead to: also single files. */
   readonly linked: readonly string[];
   /** The names in the project that didn't exist for it. */
   readonly hidden: ReadonlySet<string>;
@@ -185,7 +186,7 @@ export function unseenFiles(
   scripts: string,
 ): Record<string, readonly string[]> {
   const { executable, argv, cwd } = command;
-  const { root, shown, linked, toldClosed } = sight;
+  const { root, shown, toldClosed } = sight;
   const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
   const typed = argv.map((word) => (/^\/[^'"\n]* /.test(word) ? `'${word}'` : word));
   const said = [...typed, printed].join(' ');
@@ -204,9 +205,7 @@ export function unseenFiles(
   for (const name of [...closedFiles, ...personFiles, ...inScript]) toldClosed.add(name);
   return {
     closedFiles,
-    otherProjects: otherProjectsIn(said, root).filter(
-      (other) => !linked.some((path) => isWithin(path, other)),
-    ),
+    otherProjects: otherProjectsIn(said, sight),
     linkedAway: [...new Set([...linkedAwayIn(said, root, cwd, seen), ...inScript])],
     personFiles: personFiles.slice(0, NAMED_MAX),
     keptCopies: [...new Set(typed.join(' ').match(FULL_PATH))].filter(
