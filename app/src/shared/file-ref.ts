@@ -47,7 +47,8 @@ export function fileRef(text: string, isAddress = false): FileRef | undefined {
   const { path, lines } = withoutLines(text);
   if (
     SCHEME.test(path) ||
-    /[\n<>|"*?]/.test(path) ||
+    // "Moves a.md → b.md" names two.
+    /[\n<>|"*?→]/.test(path) ||
     !(
       isAddress ||
       /^~?\//.test(path) ||

@@ -353,7 +353,7 @@ test('a turn that goes on after a crash reports what was done before it, too', a
     { ...died, done: ['/p/old.md'] },
     { role: 'bot', text: 'It is written.' },
     { role: 'user', text: 'Write' },
-    { ...died, done: ['/p/a.md', '/p/probe.js', 'older.md'] },
+    { ...died, done: ['/p/a.md', '/p/probe.js', 'older.md', 'Moves Film 3.mp4 → film.mp4'] },
     { role: 'user', text: 'Go on' },
   );
   page.event({ type: 'tool', toolId: 'rm', label: 'rm probe.js', actKind: 'cmd', actName: '' });
@@ -361,7 +361,9 @@ test('a turn that goes on after a crash reports what was done before it, too', a
   page.event({ type: 'tool', toolId: 'b', label: 'Writes b.md', actKind: 'write', actName: 'b.md' });
   page.event({ type: 'tool_done', toolId: 'b', outcome: 'SUCCEEDED', ok: true });
   page.event({ type: 'done', text: 'Both are written.' });
-  await expect.poll(() => texts('.turn-report li')).toEqual(['a.md', 'older.md', 'b.md']);
+  await expect
+    .poll(() => texts('.turn-report li'))
+    .toEqual(['a.md', 'older.md', 'Moves Film 3.mp4 → film.mp4', 'b.md']);
   expect(texts('.turn-report .md-file')).toEqual(['a.md', 'older.md']);
 });
 

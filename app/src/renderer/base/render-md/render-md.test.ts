@@ -146,6 +146,7 @@ test.each([
   ['`scripts/Monthly report.py`', 'PY|Monthly report.py'],
   ['`Letters/2027-01 Mrs Keller, Bello.md`', 'MD|2027-01 Mrs Keller, Bello.md'],
   ['`Plan.md, Report.md`', undefined],
+  ['`Film 3.mp4 → film-en.mp4`', undefined],
   ['`class averages.csv`', 'CSV|class averages.csv'],
   ['`ring list.vcf`', 'VCF|ring list.vcf'],
   ['`survey 2025 all schools.csv`', 'CSV|survey 2025 all schools.csv'],
