@@ -1,9 +1,11 @@
 // What the person is told below an answer, unless the agent has mended it by then: which files were written anew though somebody
 // had worked in them, what documents no longer show, and what tables have in their old rows.
 import { inShort } from '../files/index.ts';
+import type { FoundFile } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
 import { cellsInPersonsWords } from './made-in-words.ts';
 import type { CopyChange } from './manifest.ts';
+import { keepsOldOf } from './own-output.ts';
 
 /** `copy`: where the old file is kept. */
 export function noteAnew({ anew, first }: FileTurn, { path, work }: CopyChange, copy?: string): void {
@@ -56,4 +58,12 @@ export function noteCells(
   const inMany = changed.filter((each) => IN_ROWS.test(each)).map(cellsInPersonsWords);
   if (inMany.length > 0) cells.set(path, inShort(inMany));
   else cells.delete(path);
+}
+
+/** With this a shorter file is compared: the answer's own run may have made it longer. `copy`: the newest that is kept. */
+export function startOf(turn: FileTurn, change: CopyChange, copy?: string): FoundFile | undefined {
+  const { path, beforeRevision, made } = change;
+  const isOfAnswer = turn.written.get(path) === beforeRevision;
+  const found = { before: made?.before, copy: keepsOldOf(turn, change) && copy };
+  return isOfAnswer ? turn.starts.get(path) : turn.starts.set(path, found).get(path);
 }

@@ -67,6 +67,13 @@ export interface Lost {
   readonly things: string;
 }
 
+/** A file before the answer first changed it. */
+export interface FoundFile {
+  readonly before: MadeFile['before'];
+  /** Where that state is kept. */
+  readonly copy?: string | undefined;
+}
+
 /** Built by an engine's adapter, never from a tool's arguments. */
 export interface FileAccess {
   canWrite(): boolean;
@@ -90,6 +97,8 @@ export interface FileAccess {
   >;
   /** By path, the copy that holds what stood there before the turn. */
   readonly copies: Map<string, string>;
+  /** By path, how long a file was before the answer first changed it. */
+  readonly starts: Map<string, FoundFile>;
   /** By path, how a file stood there before the answer first changed it. */
   readonly first: Map<string, FirstState>;
   /** By path, what has gone since then. */
@@ -247,6 +256,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     unspent: new Set<string>(),
     replaced: new Set<string>(),
     replacedWords: new Map(),
+    starts: new Map(),
     first: new Map(),
     lost: new Map(),
     cells: new Map(),

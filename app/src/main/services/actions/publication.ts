@@ -19,7 +19,7 @@ import { inShort, isData, isDatabase, isOfficeKind, isTypedKind } from '../files
 import { replacedInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
-import { noteAnew, noteCells, noteLost } from './below-answer.ts';
+import { noteAnew, noteCells, noteLost, startOf } from './below-answer.ts';
 import { changedSinceLook } from './changed-since-look.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -83,8 +83,8 @@ const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
 
 /** A table or a page that has fewer lines now, or other data that is smaller. */
-function isShorter({ path, made }: CopyChange): boolean {
-  const { before, lines, size = 0 } = made ?? {};
+function isShorter({ path, made }: CopyChange, before = made?.before): boolean {
+  const { lines, size = 0 } = made ?? {};
   if (!before || lines === undefined) return false;
   return isTypedKind(path) ? (before.lines ?? 0) > lines : before.size > size;
 }
@@ -257,6 +257,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     if (change.stale) turn.staleFormulas.add(`${path} (${change.stale.join('; ')})`);
     // What the agent has tried within this answer it knows itself.
     const isOfAnswer = turn.written.get(path) === beforeRevision;
+    const start = startOf(turn, change, copies.get(path));
     // A table or a chart may well be what their own script made the day before.
     const isUnknown = change.outputKind !== undefined && leftAs(path, beforeRevision) === undefined;
     // A program has written its own file again.
@@ -270,7 +271,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
         !isOwnRun &&
         // What has changed in the rows of a table is told by its columns.
         !change.cells &&
-        (isShorter(change) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
+        (isShorter(change, start?.before) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells?.length && !isReplaced;
     if (isAskedFor && keepsOldOf(turn, change)) turn.earlier.add(copies.get(path) ?? path);
@@ -279,7 +280,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const former = told && turn.replaced.delete(told.words) ? told : undefined;
     if (!former && (change.isLonger || !isReplaced)) continue;
     const length = stage?.length(former?.before !== undefined);
-    const before = former?.before ?? length?.before;
+    const before = former?.before ?? start?.before ?? length?.before;
     const isOfScript = change.isOfRun || isDatabase(path) || isUnknown;
     const isYours = former?.isPersons || (isPersons && !isOfScript);
     const old = former?.old ?? stage?.oldText;
@@ -293,7 +294,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
     const words = marks.length > 0 ? `${path} (${marks.join(', ')})` : path;
     turn.replaced.add(words);
     turn.replacedWords.set(path, { words, isPersons: isYours, before, ...(inWords.length > 0 && { old }) });
-    const copy = turn.copies.get(path) ?? copies.get(path);
+    const copy = turn.copies.get(path) ?? start?.copy ?? copies.get(path);
     if (copy) turn.copies.set(path, copy);
   }
 }

@@ -423,6 +423,22 @@ test('within one answer an agent may try what it likes: only the person’s word
   expect(await answer(addNora, MAKE, MAKE)).toEqual({ heard: [undefined, gone, undefined], ...told });
 });
 
+test('a text in an old encoding has lost only the lines that it had before the answer', async () => {
+  const { answer, at, root, startTurn } = projectWith('mail.txt');
+  const write = (name: string, ...lines: string[]) => writeFileSync(at(name), ansi(lines) as Uint8Array);
+  write('next', 'Three pianos', 'A harp', 'Until May');
+  await answer(MAKE);
+  write('mail.txt', 'Three pianos', 'Until May');
+  write('next', 'Three pianos', 'A harp', 'Until June');
+  const { call } = startTurn('Until June, please.', { commandTools: true });
+  const run = async (line: string) =>
+    recordOf((await call('command', { executable: 'sh', argv: ['-c', line], cwd: root })).value);
+  expect(await run(MAKE)).toMatchObject({ handWork: ['mail.txt (taken out: A harp)'] });
+  // As it has just heard that it should.
+  expect(await run("sed -i '/harp/d' mail.txt")).not.toHaveProperty('replacedFiles');
+  expect(await run("sed -i '/pianos/d' mail.txt")).toMatchObject({ replacedFiles: ['mail.txt'] });
+});
+
 test('that a letter has lost their words the person reads below the answer also where a second order has touched it since', async () => {
   const chat = openChat('auto');
   const saved = (note: string) => letter(['Report', 'Three pianos', note]);
