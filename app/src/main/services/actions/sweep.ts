@@ -62,8 +62,12 @@ export const isLeftToPrograms = (path: string, before: string): boolean =>
 export const isOpenPlace = ({ path }: CopyChange): boolean =>
   !isProtectedTarget(path) && !alwaysAsk('edit', { path }, { isSafePath: isWritablePath });
 
-/** Where all were changed by order, too, only those stand out in which the person has written themselves. */
-const holdsTheirs = (change: CopyChange): boolean => isWorkedIn(change) && change.work?.isByHand !== false;
+/** Where most were changed by order, only those stand out in which the person has written themselves. */
+function theirsAmong(files: readonly CopyChange[]): ReadonlySet<CopyChange> {
+  const worked = files.filter(isWorkedIn);
+  const isOfMost = worked.length * 2 > files.length;
+  return new Set(isOfMost ? worked.filter(({ work }) => work?.isByHand !== false) : worked);
+}
 
 /** The person had deleted it. */
 const isBack = ({ work }: CopyChange): boolean => work?.isBack === true;
@@ -109,18 +113,19 @@ export function oneCardTurn(
   const isFile = ({ content }: CopyChange) => content !== null;
   const written = covered.filter(isFile);
   const isGone = ({ made }: CopyChange) => made?.isGone === true;
+  const theirs = theirsAmong(written);
   const rankOf = (change: CopyChange) =>
-    (holdsTheirs(change) || isBack(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
+    (theirs.has(change) || isBack(change) ? 0 : 2) + (isGone(change) ? 0 : 1);
   // The documents in which the person has worked stand first, and of them and of the others what goes.
   const files = written.toSorted((one, other) => rankOf(one) - rankOf(other));
-  const areTheirs = files.every(holdsTheirs);
+  const areTheirs = theirs.size === files.length;
   const isNew = ({ operation, movedFrom }: CopyChange) => operation === 'create_file' && !movedFrom;
   const areNew = files.every(isNew);
   const together = files.map((change) => {
     const { path, movedFrom } = change;
     if (movedFrom) return `${movedFrom} → ${path}`;
     const marks = [
-      holdsTheirs(change) && !areTheirs && t('main.perm.isYours'),
+      theirs.has(change) && !areTheirs && t('main.perm.isYours'),
       isGone(change) && t('main.perm.isDeleted'),
       isNew(change) && !areNew && t('main.perm.isNew'),
       isBack(change) && t('main.perm.isBack'),

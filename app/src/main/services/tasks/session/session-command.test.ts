@@ -342,9 +342,19 @@ test('where an order has changed all letters the card for them marks the one in 
   await save('next', 'Python', 'Regards', 'Ada');
   const again = await run('sh make.sh');
   expect(recordOf(again.value).handWork).toHaveLength(31);
-  const files = person.cards.at(-1)?.detail.split('\n') ?? [];
-  const yours = files.filter((file) => file.includes(t('main.perm.isYours')));
-  expect([files.length, files[0], yours]).toEqual([31, yours[0], [expect.stringContaining('7.docx')]]);
+  const marked = () => {
+    const files = person.cards.at(-1)?.detail.split('\n') ?? [];
+    const yours = files.filter((file) => file.includes(t('main.perm.isYours')));
+    expect([files.length, files.slice(0, yours.length)]).toEqual([31, yours]);
+    return yours;
+  };
+  expect(marked()).toEqual([expect.stringContaining('7.docx')]);
+  // An order for a single letter would be missed, too.
+  await save('7.docx', 'LibreOffice', 'Call Nora', 'Regards');
+  expect(await run('cat ordered > 3.docx')).toMatchObject({ ok: true });
+  await save('next', 'Python', 'Regards', 'Bo');
+  expect(await run('sh make.sh')).toMatchObject({ ok: true });
+  expect(marked()).toEqual(['3.docx', '7.docx'].map((name) => expect.stringContaining(name)));
 });
 
 test('whoever turns in circles may still look around by a command', async () => {
