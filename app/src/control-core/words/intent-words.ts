@@ -64,18 +64,19 @@ export function countIntentSigns(message: string) {
     forbidWords: 0,
   };
   // Armenian writes its marks of stress and of question inside the word.
-  const words = text
-    .toLowerCase()
-    .replace(/[՛՜՞]/g, '')
-    .split(/\P{L}+/u);
-  words.forEach((word, index) => {
-    // The apostrophe cuts "don't" in two, which is why `t` stands among the negations.
-    const isNegated = NEGATIONS.has(words[index - 1] ?? '');
-    if (ORDERS.has(word)) {
-      counts[isNegated || (word === 'do' && words[index + 1] === 'not') ? 'forbidWords' : 'orderWords']++;
-    }
-    if (PERMISSIONS.has(word) && !isNegated) counts.sendWords++;
-    if ((PERMISSIONS.has(word) || NEEDS.has(word)) && isNegated) counts.forbidWords++;
-  });
+  const lower = text.toLowerCase().replace(/[՛՜՞]/g, '');
+  // "No, make it blue" and "Say so if it doesn't. Move the bench" order.
+  for (const clause of lower.split(/[.,;:!?？…։՝]/)) {
+    const words = clause.split(/\P{L}+/u).filter(Boolean);
+    words.forEach((word, index) => {
+      // The apostrophe cuts "don't" in two, which is why `t` stands among the negations.
+      const isNegated = NEGATIONS.has(words[index - 1] ?? '');
+      if (ORDERS.has(word)) {
+        counts[isNegated || (word === 'do' && words[index + 1] === 'not') ? 'forbidWords' : 'orderWords']++;
+      }
+      if (PERMISSIONS.has(word) && !isNegated) counts.sendWords++;
+      if ((PERMISSIONS.has(word) || NEEDS.has(word)) && isNegated) counts.forbidWords++;
+    });
+  }
   return counts;
 }
