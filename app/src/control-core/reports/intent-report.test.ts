@@ -13,6 +13,7 @@ test.each([
   ['Ուղղի՛ր, ստուգիր և մի՛ ջնջիր', 0, 2, 0, 1],
   ["Commit, but don't push", 0, 1, 0, 2],
   ['Do not deploy', 0, 0, 0, 3],
+  ['Never: push', 0, 0, 0, 2],
   ["No, push it. Say so if it doesn't. Move the bench", 0, 2, 1, 0],
   ['Не\nудаляй, **не** меняй', 0, 0, 0, 2],
   ['1.rename,2.test', 0, 2, 0, 0],

@@ -65,8 +65,8 @@ export function countIntentSigns(message: string) {
   };
   // Armenian writes its marks of stress and of question inside the word.
   const lower = text.toLowerCase().replace(/[՛՜՞]/g, '');
-  // "No, make it blue" and "Say so if it doesn't. Move the bench" order.
-  for (const clause of lower.split(/[.,;:!?？…։՝]/)) {
+  // "No, make it blue" and "Say so if it doesn't. Move the bench" order. "Never: push" doesn't.
+  for (const clause of lower.split(/[.,;!?？։՝]/)) {
     const words = clause.split(/\P{L}+/u).filter(Boolean);
     words.forEach((word, index) => {
       // The apostrophe cuts "don't" in two, which is why `t` stands among the negations.
