@@ -108,7 +108,8 @@ test.each([
   const isPage = foot !== '';
   document.body.innerHTML =
     '<div class="agent-history"><p class="answer" tabindex="0">Here is the page</p></div><input class="input">' +
-    '<div class="is-behind"><div class="viewer-body"><iframe srcdoc="Behind the studio"></iframe></div></div>' +
+    '<div class="is-behind"><div class="viewer-body"><iframe srcdoc="Behind the studio"></iframe></div>' +
+    '<textarea class="prints-as-read">Behind it, too</textarea></div>' +
     '<div class="studio-page"><iframe sandbox="allow-same-origin" srcdoc="Walks"></iframe></div>';
   document.querySelector<HTMLElement>(pressed)?.focus();
   document.title = 'The window';

@@ -86,21 +86,17 @@ function shownText(page: Document): Element | undefined {
   return shown.find(isInFront) ?? touchedText(page) ?? shown[0];
 }
 
-/** Where no text has been pressed, an editor or a page that is open comes before the chat. */
-function shownIn<Wanted extends Element>(page: Document, selector: string): Wanted[] {
+const isUncovered = (element: Element): boolean => !element.closest(BEHIND);
+
+/** Each has its own way onto paper. Where nothing has been pressed, it comes before the chat. */
+function editorOrPage(page: Document): Element | undefined {
+  const pressed = page.activeElement?.closest(`${EDITOR}, ${PAGES}`);
+  if (pressed && isUncovered(pressed)) return pressed;
   const text = shownText(page);
   const place = pressedText(page) ?? (isInFront(text) ? text : page);
-  const found = [...(place?.querySelectorAll<Wanted>(selector) ?? [])];
-  return found.filter((each) => each.checkVisibility());
-}
-
-const editorToPrint = (page: Document): Element | undefined =>
-  page.activeElement?.closest(EDITOR) ?? shownIn(page, EDITOR)[0];
-
-function pageToPrint(page: Document): HTMLIFrameElement | undefined {
-  if (page.activeElement?.matches(PAGES)) return page.activeElement as HTMLIFrameElement;
-  const shown = shownIn<HTMLIFrameElement>(page, PAGES);
-  return shown.find((frame) => !frame.closest(BEHIND)) ?? shown[0];
+  const found = [EDITOR, PAGES].flatMap((selector) => [...(place?.querySelectorAll(selector) ?? [])]);
+  const shown = found.filter((each) => each.checkVisibility());
+  return shown.find(isUncovered) ?? shown[0];
 }
 
 /** A PDF is named by the window's title. Gives the function that brings the old one back. */
@@ -278,13 +274,12 @@ function putOnPaper(page: Document): void {
 
 /** False when the browser may print by itself: it waits for no pictures, and knows no sheets of a page in its frame. */
 function printOurWay(page: Document): boolean {
-  const editor = editorToPrint(page);
-  const frame = editor ? undefined : pageToPrint(page);
-  if (frame) {
-    printPage(frame);
+  const open = editorOrPage(page);
+  if (open?.matches(PAGES)) {
+    printPage(open as HTMLIFrameElement);
     return true;
   }
-  const drawn = editor ? drawings.get(editor)?.() : undefined;
+  const drawn = open && drawings.get(open)?.();
   const text = drawn ?? pressedText(page) ?? shownText(page);
   const pictures = text && comingPictures(text);
   if (!pictures) return false;
@@ -293,7 +288,7 @@ function printOurWay(page: Document): boolean {
   const waited = new Promise((resolve) => setTimeout(resolve, PICTURES_WAIT_MS));
   void Promise.race([pictures, waited]).then(() => {
     isWaiting = false;
-    if (editor) showAsRead(editor, drawn);
+    if (open) showAsRead(open, drawn);
     page.defaultView?.print();
   });
   return true;
@@ -324,8 +319,8 @@ export function followOpenText(page: Document): void {
   });
   // An editor first shows its text as it reads; the pictures in it come before the next listener is called.
   page.defaultView?.addEventListener('beforeprint', () => {
-    const editor = editorToPrint(page);
-    if (editor) showAsRead(editor);
+    const open = editorOrPage(page);
+    if (open) showAsRead(open);
   });
   page.defaultView?.addEventListener('beforeprint', () => putOnPaper(page));
 }
