@@ -604,8 +604,9 @@ test('a service is built with the library of another open project that its manif
   expect(value).toMatchObject({ stdout: 'coinsmoney', otherProjects: [other] });
   writeFileSync(at('till.conf'), `rates = ${way(other)}/a.rs\n`);
   expect(await run('cat', `${way(other)}/a.rs`)).toMatchObject({ ok: true, value: { stdout: 'other' } });
-  const unnamed = await run('cat', `${way(other)}/b.rs`);
-  expect(unnamed).toMatchObject({ ok: false, value: { otherProjects: [other] } });
+  const missed = [`${way(other)}/b.rs`, `"${way(other)}/Наши цены/b.csv"`].map((name) => `cat ${name}`);
+  for (const line of [...missed, `cd api && cat ../${way(other)}/b.rs`])
+    expect(await run('sh', '-c', line)).toMatchObject({ ok: false, value: { otherProjects: [other] } });
   writeFileSync(at('till.conf'), `[till]\nrates = ${way(other)}/Наши цены/май 1.csv\r\n`);
   expect(await run('cat', `${way(other)}/Наши цены/май 1.csv`)).toMatchObject({ value: { stdout: '1' } });
 });

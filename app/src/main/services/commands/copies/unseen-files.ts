@@ -17,13 +17,16 @@ import { personPrograms } from '../sandbox/person-programs.ts';
 /** In quotes with its spaces. The rest of `word/media/1.jpg` is none, and neither is a comment: `// Monday`. */
 const FULL_PATH = /(?<=(['"`]))\/(?!\/).+?(?=\1)|(?<![\p{L}\p{N}_.}~*/-])\/(?!\/)[^\s'"`\\:;,()]+/gu;
 
+/** Also in what a program says of a file that it has missed. */
+const CLIMBS = /(?<=(['"`]))(?:\.\.\/)+.+?(?=\1)|(?<=['"\s])(?:\.\.\/)+[^\s'"`;:|&<>()]+/g;
+
 const wordsIn = (said: string) => new Set(said.split(/[\s'"`:;,()=]+/));
 
 /** The person's other open projects that a command named or missed. Its agent reads them with tools of its own. */
-function otherProjectsIn(said: string, { root, linked }: Sight): string[] {
-  const paths = [...wordsIn(said), ...(said.match(FULL_PATH) ?? [])]
-    .filter((word) => /^(?:\.\.)?\//.test(word))
-    .map((word) => resolveSafe(resolve(root, word)))
+function otherProjectsIn(said: string, cwd: string, above: readonly string[], { root, linked }: Sight) {
+  const named = [...wordsIn(said), ...[FULL_PATH, CLIMBS].flatMap((form) => said.match(form) ?? [])];
+  const paths = [...named.filter((word) => /^(?:\.\.)?\//.test(word)), ...above]
+    .map((word) => resolveSafe(resolve(cwd, word)))
     .filter((path) => !linked.some((seen) => isWithin(path, seen)));
   return realRoots().filter(
     (other) =>
@@ -77,18 +80,21 @@ function homePlacesIn(code: string, root: string, { shown, toldClosed }: Sight):
 }
 
 const HOME_ITSELF = /(?<![^\s"'])(?:~|\$HOME|\$\{HOME\})\/?(?![^\s"';&|)])/;
-/** Also in what a program says of a file that it has missed. */
-const CLIMBS = /(?<=['"\s])(?:\.\.\/)+[^\s'"`;:|&<>()]+/g;
-
 /**
  * What a command looked for above the project, as by `cat ../notes.txt`, `ls ..` or `ls ~`: it finds only the project there,
  * and an agent would say that there is nothing else.
  */
-function placesAboveIn(line: string, printed: string, cwd: string, { root, shown, toldClosed }: Sight) {
+function placesAboveIn(
+  line: string,
+  printed: string,
+  cwd: string,
+  named: readonly string[],
+  { root, shown, toldClosed }: Sight,
+) {
   const home = resolveSafe(homedir());
   const seen = [root, ...shown, ...realRoots()];
   const places = [
-    ...(line.includes('..') ? linePlaces(line, cwd) : []),
+    ...named,
     ...(HOME_ITSELF.test(line) ? [home] : []),
     ...(MISSES_FILE.test(printed) ? (printed.match(CLIMBS) ?? []).map((name) => resolve(cwd, name)) : []),
   ];
@@ -188,11 +194,13 @@ export function unseenFiles(
   const { executable, argv, cwd } = command;
   const { root, shown, toldClosed } = sight;
   const printed = `${textOf(value?.stdout)} ${textOf(value?.stderr)}`;
-  const typed = argv.map((word) => (/^\/[^'"\n]* /.test(word) ? `'${word}'` : word));
+  const typed = argv.map((word) => (/^(?:\.\.)?\/[^'"\n]* /.test(word) ? `'${word}'` : word));
   const said = [...typed, printed].join(' ');
   const closedFiles = closedFilesIn(said, printed !== ' ', sight);
   const missed = personFilesIn(said, root, shown);
-  const above = placesAboveIn(commandLine(command), printed, cwd, sight);
+  const line = commandLine(command);
+  const named = line.includes('..') ? linePlaces(line, cwd) : [];
+  const above = placesAboveIn(line, printed, cwd, named, sight);
   const personFiles =
     missed.length + above.length > 0
       ? [...new Set([...missed, ...above])]
@@ -205,7 +213,7 @@ export function unseenFiles(
   for (const name of [...closedFiles, ...personFiles, ...inScript]) toldClosed.add(name);
   return {
     closedFiles,
-    otherProjects: otherProjectsIn(said, sight),
+    otherProjects: otherProjectsIn(said, cwd, named, sight),
     linkedAway: [...new Set([...linkedAwayIn(said, root, cwd, seen), ...inScript])],
     personFiles: personFiles.slice(0, NAMED_MAX),
     keptCopies: [...new Set(typed.join(' ').match(FULL_PATH))].filter(
