@@ -7,7 +7,7 @@ import { mediaRing, mediaRingSet } from '../../media-kit/ring.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { type StudioState, studioLive } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
-import type { ExportSource } from '../section-table.ts';
+import { type ExportSource, loadedSections } from '../section-table.ts';
 import { type ExportPlan, exportMb } from './export-choices.ts';
 
 export interface ExportRecord extends ExportPlan {
@@ -20,8 +20,8 @@ export interface ExportRecord extends ExportPlan {
   pct: number;
   /** The film written in one pass, the film being assembled first, or a file being converted. */
   stage: 'once' | 'film' | 'file';
-  /** The montage that was exported last, as text; empty for a file. */
-  montage?: string;
+  /** What the section had open when this was saved last, as `openNow` gives it. */
+  openThen?: string;
   /** The film that this record assembled, and from which montage. */
   built?: { readonly key: string; readonly file: string };
 }
@@ -33,6 +33,12 @@ declare module '../media-state.ts' {
     /** The record of the export that runs or has just ended. */
     expRun?: ExportRecord | null;
   }
+}
+
+/** Names what the section shows: a file, or the film as it is cut now. For a photo the moment counts, too. */
+export function openNow(studio: StudioState, { tab }: ExportRecord): string {
+  const open = loadedSections.get(mediaState(studio).section)?.exportSource?.(studio);
+  return JSON.stringify([open?.path, open?.film?.key(), tab === 'photo' && open?.at]);
 }
 
 export const exportDoneText = ({ path, size }: Exported): string =>

@@ -22,6 +22,7 @@ import {
   exportMark,
   exportStateText,
   exportsAtWork,
+  openNow,
 } from './export-record.ts';
 
 /** The share of the progress that assembling a film takes. */
@@ -120,8 +121,8 @@ export async function exportRun(
   const media = mediaState(studio);
   if (record.busy || media.expRun?.busy) return;
   const id = `mx-${Date.now().toString(36)}`;
-  const montage = record.src.film?.key() ?? '';
-  media.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, montage });
+  const openThen = openNow(studio, record);
+  media.expRun = Object.assign(record, { busy: id, done: null, error: '', pct: 0, openThen });
   exportsAtWork.set(record, studio);
   const unlisten = sundrel().onVideoProgress((event) => {
     if (event.id !== id || event.type !== 'pct') return;

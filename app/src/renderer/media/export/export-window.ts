@@ -15,7 +15,7 @@ import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { soundLine, soundSeg } from '../../media-kit/widgets.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { type ExportSource, loadedSections } from '../section-table.ts';
+import { loadedSections } from '../section-table.ts';
 import {
   EXPORT_TABS,
   type ExportTab,
@@ -26,25 +26,18 @@ import {
   exportSize,
 } from './export-choices.ts';
 import { exportPlatforms, exportSettings, type SetChoice } from './export-fields.ts';
-import { type ExportRecord, exportClose, exportMark, exportStateText } from './export-record.ts';
+import { type ExportRecord, exportClose, exportMark, exportStateText, openNow } from './export-record.ts';
 import { exportRun, exportStop } from './export-run.ts';
 
 const offers = ({ video, audio, duration }: ExportInfo, tab: ExportTab): boolean =>
   tab === 'audio' ? audio : video && (tab === 'photo' || duration >= 0.5);
-
-/** Whether the ended export was of what the section has open now, as it is now. */
-const isOf = ({ src, tab, montage }: ExportRecord, open: ExportSource): boolean =>
-  [open, open.alt].some(
-    (one) =>
-      one?.path === src.path && (one.film?.key() ?? '') === montage && (tab !== 'photo' || one.at === src.at),
-  );
 
 /** Without a choice, an export that runs or has just ended is shown again, unless something else is open by now. */
 export async function mediaExportOpen(studio: StudioState, choice?: 'film' | 'clip'): Promise<void> {
   const media = mediaState(studio);
   const { section, expRun: run } = media;
   const src = loadedSections.get(section)?.exportSource?.(studio, choice);
-  if (!choice && run && (run.busy || !src || isOf(run, src))) return show(studio, run);
+  if (!choice && run && (run.busy || !src || run.openThen === openNow(studio, run))) return show(studio, run);
   if (!src) return flashStatus(t('mexport.nothing'), studio.sheet);
   const found = await ask(() => sundrel().exportInfo(studio.folder, src.path), 'mexport.badFile');
   if (!mediaShows(studio, section)) return;

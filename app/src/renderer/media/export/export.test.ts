@@ -105,7 +105,12 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
   );
   let [montage, open] = ['montage', 'clip'];
   const film = { dur: 10, width: 1080, height: 1920, key: () => montage, render };
-  const exportSource = () => ({ path: `/lib/${open}.mp4`, at: 0, name: 'Film', captions: true, film });
+  let isClip = false;
+  function exportSource() {
+    const ofFilm = { path: `/lib/${open}.mp4`, at: 0, name: 'Film', captions: true, film };
+    const clip = { path: '/lib/built.mp4', at: 0, name: 'Built' };
+    return isClip ? { ...clip, alt: ofFilm } : { ...ofFilm, alt: clip };
+  }
   addMediaSection('video', async () => ({ reload: async () => {}, paint() {}, exportSource }));
   const studio = (await openStudio(col)) as StudioState;
   await mediaShow(studio, 'video');
@@ -132,6 +137,12 @@ test('a film goes in one pass as MP4; for another type it is assembled once, and
     await mediaExportOpen(studio);
     expect(mayAgain()).toBe(false);
   }
+  // The monitor shows a clip now, and that isn't saved, though the film beside it is.
+  isClip = true;
+  await mediaExportOpen(studio);
+  expect(mayAgain()).toBe(true);
+  isClip = false;
+  await mediaExportOpen(studio);
 
   press('MP4');
   press('WebM');
