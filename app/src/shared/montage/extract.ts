@@ -23,6 +23,7 @@ import {
 } from './record.ts';
 import { carrySound, cutMakeRoom, isLeftOver } from './scene-shift.ts';
 import { cutKeysFrom, insertAfter, splitPiece } from './split.ts';
+import { followVoice, spokenCaptions } from './spoken-captions.ts';
 
 const SILENCE_KEEP = 0.15;
 
@@ -161,11 +162,13 @@ export const cutCloseGap = (film: CutState, c: Clip): boolean => {
     const by = start - cutStart(film, c);
     const went = [{ a: start - by, b: start }];
     const shift = (at: number) => (at >= start - EDGE_EPS ? -by : 0);
+    const spoken = spokenCaptions(film, before, old);
     // A song that still plays keeps the next one behind it.
     for (const key of openLanes(film))
       if (cutAudioKeys(film.cut).includes(key))
         carrySound(film, key, cutAudioOf(film.cut, key), { shift, old, went });
-      else for (const x of cutLaneItems(film, key)) x.at += shift(x.at);
+      else for (const x of cutLaneItems(film, key)) if (!spoken.has(x.id)) x.at += shift(x.at);
+    if (!cutLocked(film.cut, 't')) followVoice(film, film.cut.texts, spoken);
     // A scene that was taken out before left its title and its sentence in the gap.
     cutMakeRoom(film, went, before);
     // The playhead stays with its picture, or goes to the joint.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { cutTrimToHead, vtlPlace } from './drag.ts';
 import { cutRemove } from './edits.ts';
-import { cutExtract, cutInsertClip } from './extract.ts';
+import { cutCloseGap, cutExtract, cutInsertClip } from './extract.ts';
 import { cutStep, cutText, cutUndo } from './history.ts';
 import { cutPut } from './put.ts';
 import type { CutState } from './record.ts';
@@ -243,6 +243,36 @@ test('no sentence is lost when the beginning of its scene is cut off', () => {
   film.prog.T = 24;
   cutTrimToHead(film, 'l');
   expect(lane(film, 'a3')).toBe('x 5-7, own 6-10');
+});
+
+test.each<[string, (film: CutState) => unknown, string]>([
+  [
+    'the end of its first scene is cut off',
+    (film) => cutTrimToHead(film, 'r'),
+    'one 23-25, two 25-29, end 29-34',
+  ],
+  ['a photo comes in front', (film) => cutPut(film, PHOTO, 'v', 0), 'one 26-28, two 28-32, end 32-37'],
+  ['the gap in it closes', (film) => cutCloseGap(film, clipOf(film, 'C')), 'one 23-25, two 25-29, end 29-34'],
+])('captions stay with a remark that runs on over the next scene when %s', (_, edit, after) => {
+  const film = filmOf({
+    clips: [clip('A', 18), clip('B', 10), clip('C', 15, { gap: 1 }), clip('D', 10)],
+    voice: [sound('n', 23, 11), sound('d', 45, 4)],
+    texts: [caption('one', 23, 2), caption('two', 25, 4), caption('end', 29, 5), caption('d', 45, 4)],
+  });
+  film.prog.T = 25.5;
+  edit(film);
+  const [voice, captions] = [lane(film, 'a1').split(', '), lane(film, 't').split(', ')];
+  expect(captions.slice(0, 3).join(', ')).toBe(after);
+  // Those of the later remark go with it, too.
+  expect(captions[3]).toBe(voice[1]);
+  expect(captions[3]).not.toBe('d 45-49');
+});
+
+test('the titles of the scenes under a long narration stay with their pictures', () => {
+  const texts = [caption('a', 1, 2), caption('b', 6, 2), caption('c', 11, 2)];
+  const film = filmOf({ ...FILM, voice: [sound('n', 0, 15)], texts });
+  cutStep(film, () => vtlPlace(film, clipOf(film, 'C'), 0, 10));
+  expect(lane(film, 't')).toBe('a 6-8, b 11-13, c 1-3');
 });
 
 test('a narration over several scenes stays where it is when one of them goes elsewhere', () => {

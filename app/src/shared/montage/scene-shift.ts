@@ -33,6 +33,7 @@ import {
   type TimedItem,
   type TimeRange,
 } from './record.ts';
+import { followVoice, spokenCaptions } from './spoken-captions.ts';
 
 /** How far what lies at these seconds moves, or what belongs to the scene with this id. */
 type SceneShift = (at: number, end?: number, id?: string) => number;
@@ -328,11 +329,15 @@ export function cutCarry(
   const cutOff = cutOffIn(old, now);
   const pictureShift = (at: number, end: number) =>
     cutOff.find((gone) => liesIn([gone], at, end))?.by ?? shift(at, end);
-  if (!cutLocked(cut, 't')) moveTitles(left(cut.texts, before.texts), pictureShift, old, now);
+  const texts = cutLocked(cut, 't') ? [] : left(cut.texts, before.texts);
+  const spoken = spokenCaptions(film, before, old);
+  const titles = texts.filter(({ id }) => !spoken.has(id));
+  moveTitles(titles, pictureShift, old, now);
   for (const x of left(cut.over, before.over))
     if (!cutLocked(cut, cutOverKey(x)))
       x.at = Math.max(0, x.at + pictureShift(x.at, x.at + cutItemLen(film, x)));
   for (const key of cutAudioKeys(cut)) if (key !== 'a2' || carries === 'all') carry(key, went);
+  followVoice(film, texts, spoken);
   cutMakeRoom(film, went, before, cutOff);
   for (const mark of left(cut.marks, before.marks)) mark.at = Math.max(0, mark.at + shift(mark.at));
   cut.marks.sort((one, other) => one.at - other.at);
