@@ -14,8 +14,8 @@ import { hiddenNames } from './hidden-names.ts';
 const MANIFESTS = ['Cargo.toml', 'go.mod', 'go.work', 'package.json', 'pyproject.toml', 'tsconfig.json'];
 /** `tickets = ../ferry-server/data/tickets.txt` in the project's own folder. */
 const SETTINGS = /\.(?:cfg|conf|ini|json|toml|ya?ml)$/;
-/** Longer ones are data. */
-const SETTINGS_MAX_BYTES = 64 * 1024;
+/** Longer ones are data, and so are more of them. */
+const [SETTINGS_MAX_BYTES, SETTINGS_MAX] = [64 * 1024, 50];
 /** `money = { path = "../money" }`, `replace money => ../money`, `"money": "file:../money"`, `prices = ../Our prices/may.csv` */
 const BESIDE = /(?<![\p{L}\p{N}_/.])(?=((?:\.\.\/)+[^"'\r\n]*))/gu;
 
@@ -33,10 +33,11 @@ function namedIn(settings: string): string[] {
 /** In the project's own folder and in those right below it. */
 function linksIn(folder: string, isTop = true): string[] {
   const entries = orElse(() => readdirSync(folder, { withFileTypes: true }), []);
+  const hasSettings = isTop && entries.filter(({ name }) => SETTINGS.test(name)).length <= SETTINGS_MAX;
   return entries.flatMap((entry) => {
     const path = join(folder, entry.name);
     if (entry.isSymbolicLink()) return [path];
-    if (entry.isFile() && (MANIFESTS.includes(entry.name) || (isTop && SETTINGS.test(entry.name))))
+    if (entry.isFile() && (MANIFESTS.includes(entry.name) || (hasSettings && SETTINGS.test(entry.name))))
       return namedIn(path);
     return isTop && entry.isDirectory() && !isSkippedName(entry.name) ? linksIn(path, false) : [];
   });
