@@ -165,6 +165,13 @@ test('delete takes the times that the snapshot rounded', () => {
   expect([lane(film, 't'), film.cut.marks[0]?.at]).toEqual(['', 12.334]);
 });
 
+test('the agent reads that a new film takes the shape of its first clip, unless a format is set', () => {
+  const film = start({ clips: [] });
+  expect(cutAiSnapshot(film).ratio).toMatch(/^9:16 until the first clip/);
+  cutAiApply(film, [{ op: 'format', ratio: '9:16' }]);
+  expect(cutAiSnapshot(film).ratio).toBe('9:16');
+});
+
 test('a clip moved to where another begins stands before it, though the snapshot rounded that time', () => {
   const film = start({ clips: [clip('A', 55), clip('B', 35.01), clip('C', 12), clip('D', 30)], texts: [] });
   const [, , third, last] = cutAiSnapshot(film).clips;

@@ -47,7 +47,11 @@ function filmSeen(film: CutState) {
   return {
     about: ABOUT,
     fps: cut.fps,
-    ratio: cut.ratio,
+    // An agent that was asked for this shape would take it for done.
+    ratio:
+      cut.ratioSet || cut.clips.length > 0
+        ? cut.ratio
+        : `${cut.ratio} until the first clip brings its own; "format" keeps one`,
     res: cut.res,
     total: r3(layout.total),
     playhead: r3(film.prog.T),
