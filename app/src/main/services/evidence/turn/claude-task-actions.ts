@@ -113,6 +113,10 @@ export const placesOf = ({ project }: Frame, names: unknown): string[] =>
     .map(textOf)
     .map((name) => (project ? asListed(resolve(textOf(project), name)) : name));
 
+/** Where the files lie that a command has changed in vain. Each is told with the reason: "data/till.csv (too large)". */
+export const lostPlacesOf = (value: Frame, names: unknown = value.files): string[] =>
+  placesOf(value, names).map((file) => file.replace(/ \([^()]*\)$/, ''));
+
 /**
  * What the window is told beside the end of the workspace's own command: how many files it changed, and that it has
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
@@ -129,17 +133,15 @@ export function commandEnd(answer: string, call: unknown) {
   const others = all.filter((name) => !savedAgain.includes(name));
   const names = others.length > 0 ? others : all;
   const changed = written - (all.length - names.length) - countOf(value.builtFiles);
-  // Each is told with the reason: "data/till.csv (too large)".
   // Those that it was to delete are as they should be: there the command itself didn't work.
   const isLeftOut =
     value.publication === 'NOT_APPLIED' &&
     value.commandOutcome === 'SUCCEEDED' &&
     code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const kept = isLeftOut ? placesOf(value, value.files) : [];
+  const unchangedNames = isLeftOut ? lostPlacesOf(value) : [];
   const goneNames = [value.movedNames, value.deletedNames, value.goneFolders].flatMap((names) =>
     placesOf(value, names),
   );
-  const unchangedNames = kept.map((file) => file.replace(/ \([^()]*\)$/, ''));
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);

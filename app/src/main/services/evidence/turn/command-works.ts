@@ -12,6 +12,7 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import { scanLooseSegments } from '../../../../control-core/commands/step-effect-report.ts';
 import { leftIn } from '../../../../control-core/commands/substitutions.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { isWithin } from '../../../core/safe/index.ts';
 import { effectOf, lineOf, onlyLooks } from '../../task-policy/run-kind.ts';
 import { isCheck } from './hidden-failure.ts';
 
@@ -35,8 +36,6 @@ export interface Work {
   readonly isByName: boolean;
   /** What it was to delete, or to move away. Empty where the line doesn't name each by itself. */
   readonly takes: readonly string[];
-  /** What it was to put back as git has it. */
-  readonly restores: readonly string[];
   /** Whoever edits the files in another way has done it. Nothing else does a push, a deletion or a run of tests. */
   readonly isEdit: boolean;
 }
@@ -71,22 +70,19 @@ function takenBy(call: ProgramCall, place: string): string[] {
   return names.every(isNamed) ? names.map((name) => resolve(place, name)) : [];
 }
 
-/** `git checkout -- shop.tsx`, `git restore --source 32e5693 letters` */
-function restoredBy({ program, rest: [command, ...words] }: ProgramCall, place: string): string[] {
-  const isSource = (at: number) => /^(?:-s|--source)$/.test(words[at - 1] ?? '');
-  const isNamed = (word: string, at: number) => at > words.indexOf('--') && !isFlag(word) && !isSource(at);
-  const named = words.filter(isNamed);
-  const isRestore = command === 'restore' || (command === 'checkout' && words.includes('--'));
-  return program === 'git' && isRestore ? named.map((name) => resolve(place, name)) : [];
-}
+/** `git checkout HEAD -- shop.tsx` only changes files, and `git checkout main` does more. */
+const GIT_EDITS = /^git (?:restore|apply|checkout .*(?<= )--)(?: |$)/;
 
 /** Whoever edits a file gives nobody the right to run or read it. */
 const RIGHTS = /^ch(?:mod|own|grp)$/;
 
+/** No change of a file makes up for what such code was to do. */
+const SENDS = /\b(?:smtplib|sendmail|urlopen|axios|http\.client|(?:requests\.\w+|fetch)\()/;
+
 /** Such a call names its files, or the shell's names for them: `make deploy` does other work. */
 const isOnFiles = ({ program, rest }: ProgramCall) =>
   !RIGHTS.test(program) &&
-  (program === 'mkdir' || INTERPRETER.test(program) || rest.some((word) => /[$./]/.test(word)));
+  (/^(?:mkdir|patch)$/.test(program) || INTERPRETER.test(program) || rest.some((word) => /[$./]/.test(word)));
 
 /** `sort a.txt > "b.txt"` writes `b.txt`. What is printed beside the answer, as by `2> errors.txt`, is no work. */
 export const writtenBy = (line: string): string[] =>
@@ -95,7 +91,7 @@ export const writtenBy = (line: string): string[] =>
   );
 
 /** They only stand around the work, as `source .venv/bin/activate` does. */
-const AROUND = /^(?:cd|set|shopt|for|mktemp|trap|export|local|unset|source|wait|exit|return|\.)$/;
+export const AROUND = /^(?:cd|set|shopt|for|mktemp|trap|export|local|unset|source|wait|exit|return|\.)$/;
 
 /** What git has noted for the next version changes no file, and no command may take it back. */
 const ONLY_STAGED = /^git reset(?: (?:-q|--quiet|--mixed|HEAD))*$/;
@@ -110,6 +106,7 @@ export function lastChain(line: string): string {
 
 export function worksOf({ line, folder }: Command): Work[] {
   let place = folder;
+  const written = writtenBy(line).map((name) => resolve(folder || '/', name));
   const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
     if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
     const words = [program, ...rest].filter((word) => rest[0] !== 'apply' || !HOW_APPLIED.test(word));
@@ -121,16 +118,18 @@ export function worksOf({ line, folder }: Command): Work[] {
     const isByName = rest.some((word) => BY_NAME.test(word));
     const isPart = isByName || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
     const script = isRun ? undefined : scriptRun(words, place);
+    // Of a script that its agent has just written for this only the files count that it was to make.
+    const isBeside = script?.startsWith('/tmp/') && !isWithin(script, folder);
+    const isHelper = isBeside || written.some((path) => `${script} `.startsWith(`${path} `));
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const takes = takenBy({ program, rest }, place);
-    const restores = restoredBy({ program, rest }, place);
     const isOther = isRun || script || installClass !== 'NONE' || takes.length > 0 || program === 'git';
     const isChange =
       !isOther && isOnFiles({ program, rest }) && effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
     const reads = subCommandReads(words);
     // What only reads may still write its answer into a file.
-    const isEdit = reads || restores.length > 0 || isChange;
-    return [{ program, ...what, isRun, isTest, isPart, isByName, takes, restores, isEdit, reads }];
+    const isEdit = reads || ((isChange || isHelper || GIT_EDITS.test(words.join(' '))) && !SENDS.test(line));
+    return [{ program, ...what, isRun, isTest, isPart, isByName, takes, isEdit, reads }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);

@@ -98,30 +98,6 @@ test.each(['FAILED', 'UNKNOWN'] as const)(
   },
 );
 
-test('what may not be taken back by `git checkout` is made good once the file is written as it was', () => {
-  const turn = createTurnSteps();
-  const run = (id: string, line: string, word: StepWord, value: object) => {
-    const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p' });
-    return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify({ value })).madeGood;
-  };
-  run('a', 'git checkout -- src/a.ts && git status --short', 'HELD_BY_DOOR', {});
-  run('b', 'git restore src/b.ts', 'FAILED', {});
-  run('d', 'git restore --source 32e5693 letters', 'HELD_BY_DOOR', {});
-  const back = { appliedNames: ['src/a.ts'] };
-  expect(run('c', 'git show HEAD:./src/a.ts > src/a.ts; git status --short', 'SUCCEEDED', back)).toEqual([
-    'a',
-  ]);
-  const plain = { executable: 'git', argv: ['checkout', 'HEAD', '--', 'My page/index.html'], cwd: '/p' };
-  const held = { name: OWN, args: JSON.stringify(plain), target: '/p', word: 'HELD_BY_DOOR' } as const;
-  madeGoodBy(turn, 'f', held, '{}');
-  const page = { appliedNames: ['My page/index.html'] };
-  expect(run('g', "git show 'HEAD:./My page/index.html' > 'My page/index.html'", 'SUCCEEDED', page)).toEqual([
-    'f',
-  ]);
-  const letters = { appliedNames: ['letters/1.docx', 'letters/2.docx'] };
-  expect(run('e', 'git archive 32e5693 letters | tar -x', 'SUCCEEDED', letters)).toEqual(['d']);
-});
-
 test.each<[string, End[], string[]]>([
   [
     'a line that was sent over and ran in two, and tests that passed after the fix',
@@ -552,31 +528,6 @@ test('a move that was refused is made good once the file has gone elsewhere, and
   expect(end('c', 'varnolt_file_move', { path: page, to: '/visit.html' }, 'SUCCEEDED')).toEqual(['a']);
 });
 
-test('a script that lacked a library is made good once another one has made its file from the same plan', () => {
-  const [turn, cwd] = [createTurnSteps(), tempFolder()];
-  writeFileSync(join(cwd, 'plan.json'), '{}');
-  const run = (id: string, script: string[], word: StepWord) => {
-    const line = ["python3 - <<'PY'", ...script, 'PY'].join('\n');
-    const args = JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd });
-    return madeGoodBy(turn, id, { name: OWN, args, target: cwd, word }, '{}').madeGood;
-  };
-  const byLibrary = (name: string) => [
-    'from openpyxl import Workbook',
-    "rooms = json.load(open('plan.json'))",
-    "sheet.number_format = '0.00'",
-    `book.save('${name}.xlsx')`,
-  ];
-  run('a', byLibrary('rooms'), 'FAILED');
-  run('b', byLibrary('doors'), 'FAILED');
-  writeFileSync(join(cwd, 'rooms.xlsx'), '');
-  expect(run('c', ["print('rooms.xlsx')"], 'SUCCEEDED')).toBeUndefined();
-  const byProgram = [
-    "table = lines(open('plan.json'))",
-    "subprocess.run(['soffice', '--convert-to', 'xlsx'])",
-  ];
-  expect(run('d', byProgram, 'SUCCEEDED')).toEqual(['a']);
-});
-
 test('the tests that a turn ran are told by their project, of which the last run counts', () => {
   const [yard, board] = [tempFolder(), tempFolder()];
   configurePlaces({ getEnabledRoots: () => [yard, board] });
@@ -599,23 +550,6 @@ test('a call of the command in a wrong form, which never ran, is no failed work'
   const answer = JSON.stringify({ ok: false, code: 'TASK_CONTRACT_FIELDS' });
   const call = { name: OWN, args, target: '/p', word: 'HELD_BY_DOOR' } as const;
   expect(madeGoodBy(createTurnSteps(), 'a', call, answer).madeGood).toEqual(['a']);
-});
-
-test('a line that was refused for the file it moved is made good once its halves have gone through', () => {
-  const turn = createTurnSteps();
-  const run = (id: string, line: string, word: StepWord, answer: object) => {
-    const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: '/p' });
-    return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify(answer)).madeGood;
-  };
-  const [move, change] = ['mv src/a.rs src/b.rs', 'sed -i s/a/b/ src/*.rs'];
-  run('a', `${move}; ${change}; cargo test`, 'UNKNOWN', {
-    code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
-    value: { files: ['src/a.rs'], otherFiles: ['src/b.rs', 'src/lib.rs'] },
-  });
-  const moved = { value: { appliedNames: ['src/b.rs'], movedNames: ['src/a.rs'] } };
-  expect(run('b', move, 'SUCCEEDED', moved)).toBeUndefined();
-  const changed = { value: { appliedNames: ['src/b.rs', 'src/lib.rs'] } };
-  expect(run('c', change, 'SUCCEEDED', changed)).toEqual(['a']);
 });
 
 test('a line whose changes were held is made good once its parts have run one by one, the tests in a copy', () => {

@@ -1,12 +1,11 @@
 // Which failures of a turn a later command has made good: tests that passed after the fix, a line that the agent's own
 // shell may not run and that the workspace's own command ran. An agent nearly never repeats the very same line.
-import { basename, dirname, resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
-import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { onlyLooks } from '../../task-policy/run-kind.ts';
-import { placesOf } from './claude-task-actions.ts';
+import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere } from '../../../core/safe/index.ts';
+import { lostPlacesOf } from './claude-task-actions.ts';
 import {
   type Command,
   isDoneBy,
@@ -24,10 +23,10 @@ import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
 import { refusalIn } from './refusal.ts';
-import { createRefusedLines, type RefusedLines } from './refused-lines.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
+import { createWaitingFiles, type WaitingFiles } from './waiting-files.ts';
 
 interface Undone {
   readonly toolId: string;
@@ -38,8 +37,6 @@ interface Undone {
   readonly left: readonly Work[];
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
-  /** The files that the script names and that weren't there when it had failed: it was to make them. */
-  readonly makes: readonly string[];
 }
 
 const SCRIPT_LINES = 4;
@@ -68,12 +65,6 @@ interface CallEnd {
 
 const undoneOf = new WeakMap<object, readonly Undone[]>();
 
-/** "old/letters/1.docx", "old/letters" and "old". */
-function withFolders(name: string): string[] {
-  const folder = dirname(name);
-  return dirname(folder) === folder ? [name] : [name, ...withFolders(folder)];
-}
-
 function scriptIn(line: string): string[] {
   const lines = line.split('\n').flatMap((each) => each.trim() || []);
   return lines.length < SCRIPT_LINES ? [] : lines;
@@ -92,17 +83,6 @@ function isMended(script: readonly string[], later: readonly string[]): boolean 
   const kept = words.filter((word) => again.has(word));
   const isSameWork = filesNamed(script).every((name) => now.includes(basename(name)));
   return kept.length > 0 && isSameWork && kept.length >= words.length * KEPT_SHARE;
-}
-
-/** Where `openpyxl` is missing, another program makes the same table from the same files. */
-function isMadeOtherwise({ script, makes, command, left }: Undone, later: string): boolean {
-  const taken = filesNamed(script).filter((name) => !makes.includes(name));
-  return (
-    left.length === 1 &&
-    makes.length > 0 &&
-    makes.every((name) => isThere(resolve(command.folder, name))) &&
-    taken.every((name) => later.includes(name))
-  );
 }
 
 /** `sed … total.py` and below it the same loop over all scripts, which now ran to its end. */
@@ -158,43 +138,27 @@ function doneOtherwise(turn: object, decided: readonly string[]): string[] {
   return undone.filter(isDone).map(({ toolId }) => toolId);
 }
 
-/** Of each line that was refused for what it would take away: the files that it would have moved or changed and that still wait. */
-const heldLines = new WeakMap<object, Map<string, Set<string>>>();
+const waitingFiles = new WeakMap<object, WaitingFiles>();
 
-/** `mv a.rs b.rs && sed -i … b.rs` was refused, and then each half of it went through by itself. */
-function broughtSince(turn: object, toolId: string, answer: string): readonly string[] {
-  const { code, value: told } = parseRecord(answer) ?? {};
-  const value = recordOf(told);
-  const namesIn = (...lists: string[]) => lists.flatMap((list) => placesOf(value, value[list]));
-  const waiting = heldLines.get(turn) ?? new Map<string, Set<string>>();
-  heldLines.set(turn, waiting);
-  const brought = namesIn('appliedNames', 'movedNames');
-  for (const names of waiting.values()) for (const name of brought) names.delete(name);
-  const done = [...waiting].filter(([, names]) => names.size === 0).map(([id]) => id);
-  for (const id of done) waiting.delete(id);
-  if (code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED')
-    waiting.set(toolId, new Set(namesIn('files', 'otherFiles')));
-  return done;
-}
-
-const refusedLines = new WeakMap<object, RefusedLines>();
-
-/** `… $(make photo) > page.html` was refused, and a script has written the page. */
+/** `… $(make photo) > page.html` was refused, or has failed, and a script has written the page. */
 function decidedSince(
   turn: Pick<TurnSteps, 'refusedEdits'>,
   toolId: string,
   call: EndedCall | undefined,
   answer: string,
+  isLook: boolean,
 ): readonly string[] {
-  const lines = refusedLines.get(turn) ?? createRefusedLines();
-  refusedLines.set(turn, lines);
+  const waiting = waitingFiles.get(turn) ?? createWaitingFiles();
+  waitingFiles.set(turn, waiting);
   const at = turn.refusedEdits.answer();
   const command = call && commandOf(call);
-  const isLook = call && (FILE_LOOKS.has(call.name) || (command && onlyLooks(command.line)));
-  const decided = lines.takeDecided(at, call?.word === 'SUCCEEDED' && !isLook ? textOf(call.args) : '');
-  const { files } = recordOf(parseRecord(answer)?.value);
-  // With such a list it ran, and only its changes were held.
-  if (command && call?.word === 'HELD_BY_DOOR' && !files) lines.note(toolId, command, at);
+  const value = recordOf(parseRecord(answer)?.value);
+  const isFileTool = call?.word === 'SUCCEEDED' && !FILE_LOOKS.has(call.name) && !command;
+  const hasChanged = isFileTool || countOf(value.appliedFiles) > 0;
+  const decided = waiting.takeDecided(at, hasChanged ? textOf(call?.args) : '');
+  const lost = [value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names));
+  if (command && call.word !== 'SUCCEEDED' && !isLook)
+    waiting.note(toolId, command, at, lost, value.commandOutcome === 'SUCCEEDED');
   return decided;
 }
 
@@ -209,11 +173,8 @@ export function madeGoodBy(
   answer: string,
 ): CallEnd {
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
-  const all = [
-    ...madeGood,
-    ...doneOtherwise(turn, decidedSince(turn, toolId, call, answer)),
-    ...broughtSince(turn, toolId, answer),
-  ];
+  const decided = decidedSince(turn, toolId, call, answer, madeGood.includes(toolId));
+  const all = [...madeGood, ...doneOtherwise(turn, decided)];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
@@ -238,9 +199,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const told = parseRecord(answer);
   // The last calls of a long job never run, and the answer says that it stops here.
   const isPastLimit = told?.code === 'TASK_TOOL_CALL_LIMIT';
-  const { ownPython, onlyAsked, exitCode, isChangeLost, files, appliedNames, project } = recordOf(
-    told?.value,
-  );
+  const { ownPython, onlyAsked, exitCode, isChangeLost, files } = recordOf(told?.value);
   // A try on the way to an answer was to do no work that the person could miss, however it ended.
   const called = call && commandOf(call);
   const isPutAside = call?.word !== 'SUCCEEDED' && onlyPutsAside(called?.line ?? '', told?.value);
@@ -273,24 +232,15 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const done = saysTestsPassed(printed) ? proven.map(withTests) : proven;
   const hasPrintedAll = hasWorked && !/^Traceback /m.test(printed);
   const isAgain = (earlier: Undone) =>
-    (hasWorked && repeats(command, earlier.command)) ||
-    (hasPrintedAll && (isMended(earlier.script, script) || isMadeOtherwise(earlier, line)));
-  // What an agent may not take back by `git checkout` it writes there: `git show HEAD:./a.ts > a.ts`.
-  const written = listOf(appliedNames).flatMap((name) => withFolders(textOf(name)));
-  const isWritten = (path: string) => written.some((name) => path.endsWith(`/${name}`));
-  const isInProject = (folder: string) =>
-    !folder || !project || isWithin(resolveSafe(folder), textOf(project));
-  const isRestored = ({ restores, folder }: Work) =>
-    restores.length > 0 && isInProject(folder) && restores.every(isWritten);
+    (hasWorked && repeats(command, earlier.command)) || (hasPrintedAll && isMended(earlier.script, script));
   /**
    * Tests, checks and builds have passed wherever they pass. Anything else is done by the same line, or by the same script
    * called as plainly. The works of a line that was held need only begin: how they end is told by a step of their own.
    */
   const isDone = (earlier: Undone, work: Work) =>
-    isRestored(work) ||
-    (earlier.isHeld
+    earlier.isHeld
       ? !isHeld && isDoneBy(works, work)
-      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work));
+      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work);
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
     ...each,
     left: isAgain(each) ? [] : each.left.filter((work) => !isDone(each, work)),
@@ -306,13 +256,11 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const from = isPlain && exitCode !== undefined && !files ? stoppedAt(works, printed) : 0;
   const left = works.slice(from).filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
   if (!hasWorked && left.length > 0) {
-    const isMissing = (name: string) => command.folder !== '' && !isThere(resolve(command.folder, name));
-    const makes = filesNamed(script).filter(isMissing);
     // `sort a > b && mv b a`: that `b` isn't there says nothing, as this line was to make it.
     const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
-    open.push({ toolId, command, isHeld, isPlain, left: waiting, script, makes });
+    open.push({ toolId, command, isHeld, isPlain, left: waiting, script });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);

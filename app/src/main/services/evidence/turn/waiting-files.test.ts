@@ -10,10 +10,10 @@ test('a refused line is made good once its agent, knowing of that, has done the 
   const folder = tempFolder();
   writeTree(folder, { 'site/Our bees.html': '@1@', 'site/about.html': '1', 'photos/1.jpg': 'jpg' });
   const turn = createTurnSteps();
-  const end = (id: string, name: string, input: object, word: StepWord) =>
-    madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: folder, word }, '{}').madeGood;
-  const run = (id: string, line: string, word: StepWord) =>
-    end(id, 'varnolt_command', { executable: 'bash', argv: ['-c', line], cwd: folder }, word);
+  const end = (id: string, name: string, input: object, word: StepWord, answer = '{}') =>
+    madeGoodBy(turn, id, { name, args: JSON.stringify(input), target: folder, word }, answer).madeGood;
+  const run = (id: string, line: string, word: StepWord, answer?: string) =>
+    end(id, 'varnolt_command', { executable: 'bash', argv: ['-c', line], cwd: folder }, word, answer);
   const edit = (id: string, name: string) => {
     writeFileSync(join(folder, name), 'Edited by a tool.');
     return end(id, 'varnolt_file_edit', { path: join(folder, name) }, 'SUCCEEDED');
@@ -31,7 +31,7 @@ test('a refused line is made good once its agent, knowing of that, has done the 
   expect(run('d', 'cat photos/1.jpg site/about.html', 'SUCCEEDED')).toBeUndefined();
   writeFileSync(join(folder, 'site/Our bees.html'), 'The photo is in.');
   const script = "python3 -c \"put('photos/1.jpg', 'site/Our bees.html')\"";
-  expect(run('e', script, 'SUCCEEDED')).toEqual(['a']);
+  expect(run('e', script, 'SUCCEEDED', '{"value":{"appliedFiles":1}}')).toEqual(['a']);
   expect(edit('f', 'site/about.html')).toEqual(['b']);
 });
 
@@ -55,6 +55,7 @@ test.each([
   const args = { executable: 'bash', argv: ['-c', line], cwd: folder };
   expect(end('a', 'varnolt_command', args, 'HELD_BY_DOOR')).toBeUndefined();
   turn.refusedEdits.noteAnswer('2');
+  writeFileSync(join(folder, 'letters/Ann.txt'), 'Changed by a service.');
   expect(end('b', 'Read', {}, 'SUCCEEDED')).toBeUndefined();
   writeFileSync(join(folder, 'letters/Ann.txt'), '2027, yours');
   expect(end('c', 'varnolt_file_edit', {}, 'SUCCEEDED')).toEqual(['a']);
@@ -77,7 +78,8 @@ test.each([
   const turn = createTurnSteps();
   const end = (id: string, tool: string, input: object | string, word: StepWord) => {
     const args = typeof input === 'string' ? { executable: 'bash', argv: ['-c', input], cwd: folder } : input;
-    return madeGoodBy(turn, id, { name: tool, args: JSON.stringify(args), target: folder, word }, '{}')
+    const answer = JSON.stringify({ value: { appliedFiles: word === 'SUCCEEDED' ? 1 : 0 } });
+    return madeGoodBy(turn, id, { name: tool, args: JSON.stringify(args), target: folder, word }, answer)
       .madeGood;
   };
   end('a', 'varnolt_command', line, 'HELD_BY_DOOR');

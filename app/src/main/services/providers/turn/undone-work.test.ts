@@ -1,0 +1,124 @@
+import { execFileSync } from 'node:child_process';
+import { expect, test } from 'vitest';
+import { toolScript } from '../../../../../test/doubles/tool-script.ts';
+import { useRealWorker } from '../../commands/testing/real-worker.ts';
+import { openProviderWindow } from '../testing/provider-window.ts';
+
+const tree = {
+  'letters/Ann.txt': 'Dear Ann, 2026\n',
+  'letters/Ben.txt': 'Dear Ben, 2026\n',
+  'members.csv': 'name,fee\nAnn,3\nBen,4\n',
+  'mail.py': "raise SystemExit('no connection')\n",
+};
+
+/** A shell line, or the words of a file and those that take their place. */
+type Step = string | readonly [file: string, old: string, now: string];
+
+const python = (...lines: string[]) => `python3 - <<'PY'\n${lines.join('\n')}\nPY`;
+const EDIT: Step = ['letters/Ann.txt', '2026', '2027'];
+const RAISE = "sed -i 's/Ben,4/Ben,6/' members.csv";
+const LIST = 'cut -d, -f1 members.csv > list.md';
+
+/** Runs the steps one by one, and names those that the person reads of as undone. */
+async function play(steps: readonly Step[]): Promise<number[]> {
+  useRealWorker();
+  const { ask, at, root } = await openProviderWindow({ tree, mode: 'auto' });
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: root });
+  git('init', '-q');
+  git('add', '.');
+  git('commit', '-qm', 'One');
+  const reads = Object.keys(tree).map((name) => ({ name: 'read_file', input: { path: at(name) } }));
+  const calls = steps.map((step) =>
+    typeof step === 'string'
+      ? { name: 'varnolt_command', input: { executable: 'bash', argv: ['-c', step], cwd: root } }
+      : { name: 'varnolt_file_edit', input: { path: at(step[0]), old_text: step[1], new_text: step[2] } },
+  );
+  const { events } = await ask(
+    'deepseek',
+    `Bring the letters up to date.\n${toolScript(...reads, ...calls)}`,
+  );
+  const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : [])).slice(reads.length);
+  const madeGood = ends.flatMap((end) => end.madeGood ?? []);
+  return ends.flatMap(({ ok, toolId }, index) => (ok || madeGood.includes(toolId) ? [] : index));
+}
+
+test.each<[string, ...Step[]]>([
+  ['put back by git', RAISE, 'git restore members.csv', 'git show HEAD:./members.csv > members.csv'],
+  [
+    'a whole folder put back',
+    "sed -i 's/2026/2027/' letters/*",
+    'git restore letters',
+    'git archive HEAD letters | tar -x',
+  ],
+  [
+    'made without the library',
+    python('from nolib import Doc', "Doc(open('members.csv')).save('list.md')"),
+    LIST,
+  ],
+  [
+    'two ways that failed, and a third',
+    python('import nolib', "open('list.md', 'w')"),
+    'nopandoc members.csv -o list.md',
+    LIST,
+  ],
+  ['a slip in a script, and the file tool', python("open('letters/Ann.txt', 'w').write(2027)"), EDIT],
+  [
+    'a helper beside the project',
+    "echo \"open('list.md', 'w').write(1)\" > /tmp/a.py; python3 /tmp/a.py",
+    LIST,
+  ],
+  ['a look in the wrong place', 'sed -i s/2026/2027/ Ann.txt', EDIT],
+  [
+    'a patch that did not fit',
+    'patch -p1 <<E\n--- a/letters/Ann.txt\n+++ b/letters/Ann.txt\n@@ -1 +1 @@\n-Dear Bob\n+Dear Ann\nE',
+    EDIT,
+  ],
+  [
+    'one by one',
+    "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt",
+    EDIT,
+    ['letters/Ben.txt', '2026', '2027'],
+  ],
+  [
+    'moved and changed in two lines',
+    "mv letters/Ann.txt letters/Anna.txt; sed -i 's/Ann/Anna' letters/Anna.txt",
+    'mv letters/Ann.txt letters/Anna.txt',
+    "sed -i 's/Ann/Anna/' letters/Anna.txt",
+  ],
+])('nothing is undone: %s', async (_name, ...steps) => {
+  expect(await play(steps)).toEqual([]);
+});
+
+test.each<[string, ...Step[]]>([
+  ['one of two letters', "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt", EDIT],
+  ['one of two deletions', 'rm letters/Ann.txt letters/Ben.txt', 'mkdir old; mv letters/Ann.txt old'],
+  ['one of two lists', python("open('list.md', 'w').write(1)", "open('sum.md', 'w')"), LIST],
+  [
+    'a table, though what it is made from has changed',
+    python('import nolib', "nolib.save(open('members.csv'), 'members.xlsx')"),
+    RAISE,
+  ],
+  [
+    'letters whose names only the script knows',
+    python("for row in open('members.csv'):", "  open(row[:3] + '.md', 'w').write(1)"),
+    RAISE,
+  ],
+  ['a PDF of a letter that has changed', 'nooffice --convert-to pdf letters/Ann.txt', EDIT],
+  [
+    'a change that a script has only looked at',
+    python("open('letters/Ann.txt', 'a').write(1)"),
+    python("print(open('letters/Ann.txt').read())"),
+  ],
+  ['a letter that was changed, but not sent', 'python3 mail.py letters/Ann.txt', EDIT],
+  [
+    'the same by a script in the line',
+    python(
+      'import smtplib',
+      "smtplib.SMTP('127.0.0.1', 9).sendmail('a', 'b', open('letters/Ann.txt').read())",
+    ),
+    EDIT,
+  ],
+])('still undone: %s', async (_name, ...steps) => {
+  expect(await play(steps)).toEqual([0]);
+});
