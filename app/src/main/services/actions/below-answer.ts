@@ -1,6 +1,6 @@
 // What the person is told below an answer, unless the agent has mended it by then: which files were written anew though somebody
 // had worked in them, what documents no longer show, and what tables have in their old rows.
-import { inShort } from '../files/index.ts';
+import { inShort, isTypedKind } from '../files/index.ts';
 import type { FoundFile } from './file-access.ts';
 import type { FileTurn } from './file-turn.ts';
 import { cellsInPersonsWords } from './made-in-words.ts';
@@ -66,4 +66,12 @@ export function startOf(turn: FileTurn, change: CopyChange, copy?: string): Foun
   const isOfAnswer = turn.written.get(path) === beforeRevision;
   const found = { before: made?.before, copy: keepsOldOf(turn, change) && copy };
   return isOfAnswer ? turn.starts.get(path) : turn.starts.set(path, found).get(path);
+}
+
+/** A table or a page that has fewer lines than at the start, or other data that is smaller. What is new in this answer has lost nothing. */
+export function isShorter({ path, made }: CopyChange, start: FoundFile | undefined): boolean {
+  const { before } = start ?? made ?? {};
+  const { lines, size = 0 } = made ?? {};
+  if (!before || lines === undefined) return false;
+  return isTypedKind(path) ? (before.lines ?? 0) > lines : before.size > size;
 }

@@ -15,11 +15,11 @@ import { newestCopies } from '../edits/kept-copies.ts';
 import type { CanWrite } from '../edits/provider-edit-batch.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { noteWritten, walked } from '../evidence/project/project-snapshot.ts';
-import { inShort, isData, isDatabase, isOfficeKind, isTypedKind } from '../files/index.ts';
+import { inShort, isData, isDatabase, isOfficeKind } from '../files/index.ts';
 import { replacedInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
-import { noteAnew, noteCells, noteLost, startOf } from './below-answer.ts';
+import { isShorter, noteAnew, noteCells, noteLost, startOf } from './below-answer.ts';
 import { changedSinceLook } from './changed-since-look.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
@@ -81,13 +81,6 @@ type PublishResult =
 
 const refusal = (text: string | null = null, code: string | null = null) =>
   ({ ok: false, text, code }) as const;
-
-/** A table or a page that has fewer lines now, or other data that is smaller. */
-function isShorter({ path, made }: CopyChange, before = made?.before): boolean {
-  const { lines, size = 0 } = made ?? {};
-  if (!before || lines === undefined) return false;
-  return isTypedKind(path) ? (before.lines ?? 0) > lines : before.size > size;
-}
 
 export async function publish(
   turn: FileTurn,
@@ -271,7 +264,7 @@ function noteReplaced(turn: FileTurn, changes: readonly CopyChange[], stages: re
         !isOwnRun &&
         // What has changed in the rows of a table is told by its columns.
         !change.cells &&
-        (isShorter(change, start?.before) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
+        (isShorter(change, start) || stage?.takesRows() || (isPersons && !isOfAnswer && isMissed)));
     // People say "Bring back the long one" of a letter, but hardly of a chart that a script draws every day.
     const isAskedFor = isOfficeKind(path) ? !isPersons : change.cells?.length && !isReplaced;
     if (isAskedFor && keepsOldOf(turn, change)) turn.earlier.add(copies.get(path) ?? path);

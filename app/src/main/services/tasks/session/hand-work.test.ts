@@ -437,6 +437,8 @@ test('a text in an old encoding has lost only the lines that it had before the a
   // As it has just heard that it should.
   expect(await run("sed -i '/harp/d' mail.txt")).not.toHaveProperty('replacedFiles');
   expect(await run("sed -i '/pianos/d' mail.txt")).toMatchObject({ replacedFiles: ['mail.txt'] });
+  expect(await run('cp next new.txt')).not.toHaveProperty('replacedFiles');
+  expect(await run("sed -i '/harp/d' new.txt")).not.toHaveProperty('replacedFiles');
 });
 
 test('that a letter has lost their words the person reads below the answer also where a second order has touched it since', async () => {
