@@ -39,6 +39,8 @@ const FILES_MAX = 64;
 const EDITORS = /^(?:sed|perl|ruby|g?awk|tee|truncate|touch|cp|mv|ln|mkdir|patch|git)$/;
 /** `open('may.csv')`, but not `open('may.csv', 'w')` */
 const READ_BY_CODE = /(?:open|read\w*|load\w*)\(\s*["']([^"']+)["']\s*\)/gi;
+/** `sqlite3 shop.db < prices.sql` */
+const FED = /(?<!<)<\s*(?:(["'])(.*?)\1|([^\s"'`;&|<>()=]+))/g;
 
 /** What the calls of a line name to change it, and what they may only read. */
 function operandsOf(line: string) {
@@ -53,7 +55,8 @@ function operandsOf(line: string) {
   const others = changing.filter((words) => !edits.includes(words)).flat();
   const rest = line.replace(READ_BY_CODE, '');
   const readByCode = [...line.matchAll(READ_BY_CODE)].map(([, name = '']) => name);
-  const read = [...others, ...readByCode.filter((name) => !rest.includes(name))];
+  const fed = [...line.matchAll(FED)].map(([, , quoted, bare = '']) => quoted ?? bare);
+  const read = [...others, ...fed, ...readByCode.filter((name) => !rest.includes(name))];
   return { changed, read: read.filter((name) => !changed.includes(name)) };
 }
 
