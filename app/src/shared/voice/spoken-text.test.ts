@@ -189,6 +189,8 @@ test.each([
   'During this period we were closed',
   'Завтра у вокзала открывается новая точка.',
   'С этого места начинается точка невозврата.',
+  'сколько стоит точка доступа',
+  'найди в каком файле точка входа',
   'There is no comma in it.',
   'Remove the trailing comma I added.',
   'The parser expects comma separated values.',
