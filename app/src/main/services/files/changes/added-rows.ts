@@ -2,7 +2,7 @@
 // last line has an end, nor the encoding of the others, and no program in which form the others hold a number or a day.
 import { isAscii, isUtf8 } from 'node:buffer';
 import { encodingOf, readableText, utf16Of, withPlainSigns } from '../text-file.ts';
-import { tableText } from './table-text.ts';
+import { tableText, withHead } from './table-text.ts';
 
 /** The neighbours tell the encoding: a list may hold lines of several. */
 const NEIGHBOURS_BYTES = 64 * 1024;
@@ -80,7 +80,7 @@ export function unfitCellsAtEnd(old: Buffer, now: Buffer): string[] {
       .split('\n')
       .filter((row) => row.trim())
       .map((row) => row.split('\t'));
-  const [names = []] = rowsIn(old.subarray(0, NEIGHBOURS_BYTES));
+  const [names = []] = withHead(rowsIn(old.subarray(0, NEIGHBOURS_BYTES)));
   // The first one may be cut, or the head itself.
   const [, ...rows] = rowsIn(old.subarray(-NEIGHBOURS_BYTES));
   return unfitCells(names, rows, rowsIn(now.subarray(old.length)));

@@ -39,10 +39,20 @@ test.each<[string, string, string[]]>([
   expect(changedCells(Buffer.from(LIST), Buffer.from(now))).toEqual(cells);
 });
 
-test('the first row of an invoice without headings names no column', () => {
+test('the first row of a list without headings is a row, and names no column', () => {
+  const boats = 'Möwe;Ruderboot;4;4200\nKormoran;Segelboot;5;9200\nHaubentaucher;Tretboot;4;3200\n';
+  const told = (now: string) => changedCells(Buffer.from(boats), Buffer.from(now));
+  expect(told(boats.replace(/4;\d+/g, '4;3500'))).toEqual(['D: 4200 → 3500 (Möwe, +1)']);
+  expect(told(boats.replace(/\n.*/gs, ''))).toEqual(['rows: 3 → 1']);
+  for (const head of ['Name;2026;2027', 'Name;1;2;3', 'Name;Week 1;Week 2']) {
+    const table = `${head}\nOtt;12;14;9\nMay;7;8;8\n`;
+    const now = table.replace('12', '13').replace('7;', '9;');
+    const [, column] = head.split(';');
+    expect(changedCells(Buffer.from(table), Buffer.from(now))).toEqual([`${column}: 12 → 13 (Ott, +1)`]);
+  }
   const bill = '4 days;£192.00\n4 lunches;£26.00\nTogether;£218.00\nLeft;£118.00\n';
   const changed = bill.replace('£218', '£178').replace('£118', '£78');
-  expect(changedCells(Buffer.from(bill), Buffer.from(changed))).toEqual(['£118.00 → £78.00 (Left, +1)']);
+  expect(changedCells(Buffer.from(bill), Buffer.from(changed))).toEqual(['B: £118.00 → £78.00 (Left, +1)']);
 });
 
 test('whoever fills a prepared row changes nothing old', () => {

@@ -6,7 +6,7 @@ import { readableText } from '../text-file.ts';
 import { without } from './changed-words.ts';
 import { newForms } from './new-forms.ts';
 import { cellsInWords, type Rows, type TableChange, tableChange } from './table-change.ts';
-import { cellsOf, headAt, partedBy } from './table-text.ts';
+import { cellsOf, hasHead, headAt, partedBy, withHead } from './table-text.ts';
 
 type Sheets = NonNullable<DocumentRead['cells']>;
 
@@ -18,8 +18,11 @@ function linesOf(table: Buffer) {
   const sign = partedBy(text);
   const cellsIn = (line = '') => cellsOf(line, sign);
   const all = text.split(/\r?\n/).filter((line) => line.trim());
-  const [head, ...lines] = all.slice(headAt(all.slice(0, 100).map(cellsIn)));
-  return { names: cellsIn(head), lines, cellsIn };
+  const first = all.slice(0, 100).map(cellsIn);
+  const at = headAt(first);
+  const top = first.slice(at);
+  const [names = []] = withHead(top);
+  return { names, lines: all.slice(hasHead(top) ? at + 1 : at), length: all.length - at, cellsIn };
 }
 type Lines = ReturnType<typeof linesOf>;
 
@@ -35,7 +38,7 @@ function* pieces(old: Lines, now: Lines): Generator<[Rows, Rows]> {
 function changeOfText(...tables: readonly [before: Buffer, after: Buffer]): TableChange {
   const [old, now] = tables.map(linesOf) as [Lines, Lines];
   const change = tableChange([old.names, now.names], pieces(old, now));
-  return { ...change, counts: [old.lines.length, now.lines.length] };
+  return { ...change, counts: [old.length, now.length] };
 }
 
 /** Of two states of a table that is a text: which of its old cells are others. */
@@ -59,8 +62,11 @@ const tablesIn = (letter: string): Rows[] =>
     // The first cell of the head may well be empty.
     .map((table) => table.split('\n').flatMap((row) => (row ? [row.split('\t')] : [])));
 
-const changedIn = ([names = [], ...old]: Rows, [newNames = [], ...now]: Rows): string[] =>
-  cellsInWords(tableChange([names, newNames], [[old, now]]));
+function changedIn(...tables: readonly [old: Rows, now: Rows]): string[] {
+  const [[names = [], ...old], [newNames = [], ...now]] = tables.map(withHead) as [Rows, Rows];
+  const change = tableChange([names, newNames], [[old, now]]);
+  return cellsInWords({ ...change, counts: [tables[0].length, tables[1].length] });
+}
 
 export function changedInTables(old: string, now: string): string[] {
   const tables = tablesIn(now);

@@ -17,7 +17,7 @@ export interface ColumnChange {
 
 export interface TableChange {
   readonly names: readonly [old: Row, now: Row];
-  /** How many rows there were, and are. */
+  /** How many rows there were, and are, with the head. */
   readonly counts: readonly [old: number, now: number];
   /** Old rows of which nobody can tell what they are now. */
   readonly lost: number;
@@ -91,7 +91,7 @@ function pairsOf(all: Rows, allNow: Rows): Pair[] {
 export function tableChange(
   heads: readonly [old: Row, now: Row],
   pieces: Iterable<readonly [Rows, Rows]>,
-): TableChange {
+): Omit<TableChange, 'counts'> {
   const [names, newNames] = heads;
   const places = names.map((name, at) => {
     const isRenamed = !newNames.includes(name) && at in newNames && !names.includes(newNames[at] ?? '');
@@ -104,13 +104,10 @@ export function tableChange(
     cells: [] as [string, string, Row][],
   }));
   const gone = new Map<string, number>();
-  const counts: [number, number] = [0, 0];
   let first: TableChange['first'] | undefined;
   let [alone, aloneNow]: [Rows, Rows] = [[], []];
-  let paired = 0;
+  let lost = 0;
   for (const [old, now] of pieces) {
-    counts[0] += old.length;
-    counts[1] += now.length;
     for (const [at, name] of names.entries())
       if (places[at] === -1)
         gone.set(name, (gone.get(name) ?? 0) + old.filter((row) => row[at]?.trim()).length);
@@ -118,7 +115,7 @@ export function tableChange(
     const after = [...aloneNow, ...now.map((row) => shared.map(([, to]) => row[to] ?? ''))];
     first ??= [before, after];
     const pairs = pairsOf(before, after);
-    paired += pairs.length;
+    lost += old.length - pairs.length;
     for (const [mine, theirs] of pairs)
       for (const [at, column] of columns.entries()) {
         const [was = '', is = ''] = [mine[at], theirs[at]];
@@ -130,8 +127,7 @@ export function tableChange(
     const waiting = (rows: Rows): Rows => rows.filter((row) => !known.has(row)).slice(-KEPT_MAX);
     [alone, aloneNow] = [waiting(before), waiting(after)];
   }
-  const lost = counts[0] - paired;
-  return { names: heads, counts, lost, gone, columns, first: first ?? [[], []], added: aloneNow };
+  return { names: heads, lost, gone, columns, first: first ?? [[], []], added: aloneNow };
 }
 
 /** What lies on a cell stands behind its words: "Vaalkop [3 × 1 cells]". */
@@ -165,12 +161,6 @@ const CELL_CHARS = 80;
 const inShort = (cell: string): string =>
   cell.length > CELL_CHARS ? `${cell.slice(0, CELL_CHARS)}…` : cell || '""';
 
-/** "£192.00" above "£26.00": an invoice has no headings, and begins with its first row. */
-function isValue(name: string, cells: ColumnChange['cells']): boolean {
-  const shapeOf = (cell: string) => cell.replace(/\d+/g, '0');
-  return /\d/.test(name) && /\D/.test(name) && cells.some(([was]) => shapeOf(was) === shapeOf(name));
-}
-
 /** "Name: Zoë → Zoe (165)" or "Pay: 56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
 function inWords({ name, cells, count }: ColumnChange, rows: Rows, firstHead: string): string[] {
   const [first] = cells;
@@ -179,18 +169,17 @@ function inWords({ name, cells, count }: ColumnChange, rows: Rows, firstHead: st
   const [was, is, row] = example;
   const isSame = count > 1 && cells.every((each) => each[0] === was && each[1] === is);
   const where = isSame ? count : whose(rows, row, was, count, firstHead);
-  const head = isValue(name, cells) ? '' : `${wordsOf(name)}: `;
-  return [`${head}${inShort(was)} → ${inShort(is)} (${where})`];
+  return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
 }
 
 /** An example for each column, and how many rows are gone. Nothing of a single old row: most orders change one. */
 export function cellsInWords({ counts, lost, gone, columns, first, added }: TableChange): string[] {
   const [length, lengthNow] = counts;
   const isLess = length - lengthNow > 1;
-  const isOther = !isLess && lost > 1 && lost * 2 > length;
+  const isOther = !isLess && lost > 1 && lost * 2 >= length;
   const names = columns.map(({ name }) => wordsOf(name));
   const told = [
-    ...(isLess ? [`rows: ${length + 1} → ${lengthNow + 1}`] : []),
+    ...(isLess ? [`rows: ${length} → ${lengthNow}`] : []),
     ...[...gone].flatMap(([name, filled]) => (filled > 0 ? `${name}: gone (${filled})` : [])),
     // Nobody can tell which of them has become which.
     ...(isOther ? [`rows: others (${lost})`] : unfitCells(names, first[0], added)),

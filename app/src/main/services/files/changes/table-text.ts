@@ -1,4 +1,5 @@
 // Tables that are texts, such as a CSV file: which sign parts their cells, and what a cell says in whatever form a program writes it.
+import { columnName } from '../documents/cell-names.ts';
 import { readableText } from '../text-file.ts';
 
 export const EMPTY = /^(?:#?n\/?a|<na>|nan|null|none)$/i;
@@ -69,3 +70,27 @@ export function headAt(rows: readonly (readonly string[])[]): number {
     filled.findIndex((count) => count * 2 > width),
   );
 }
+
+/** So many rows tell the form of a column. */
+const LOOKED_AT = 100;
+/** "0" for each bare number, but a year is none: "2026" stands above amounts. */
+function formOf(cell = ''): string {
+  const text = cell.trim();
+  if (/^(?:19|20)\d\d$/.test(text)) return 'year';
+  return /^-?\d[\d.,\s'’]*$/.test(text) && !isDay(text) ? '0' : text.replace(/\d+/g, '0');
+}
+
+/** Some lists begin with their first row, such as "Möwe;4;4200". The days of a month, "Name;1;2;3", are a head. */
+export function hasHead([first = [], ...others]: readonly (readonly string[])[]): boolean {
+  const rows = others.slice(0, LOOKED_AT);
+  const values = first.filter((cell, at) => {
+    const below = rows.flatMap((row) => (row[at]?.trim() ? formOf(row[at]) : []));
+    return /\d/.test(cell) && below.filter((form) => form === formOf(cell)).length * 2 > below.length;
+  });
+  const isCounted = values.length > 2 && values.every((cell, at) => Number(cell) === Number(values[0]) + at);
+  return values.length === 0 || isCounted;
+}
+
+/** Where there is no head, the columns are named as in a workbook. */
+export const withHead = (rows: readonly (readonly string[])[]): readonly (readonly string[])[] =>
+  hasHead(rows) ? rows : [(rows[0] ?? []).map((_, column) => columnName(column)), ...rows];
