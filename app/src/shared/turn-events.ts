@@ -90,6 +90,8 @@ type CommonEvent =
       readonly onlyBuilt?: true;
       /** The files whose changes by a command didn't reach the project. */
       readonly unchangedNames?: readonly string[];
+      /** Those that a failed command was to change or to make, where it was to do nothing else. */
+      readonly missingNames?: readonly string[];
       /** Where files lay that it moved or deleted. */
       readonly goneNames?: readonly string[];
       /** What failed in a command that did change files: the tests behind an edit. */

@@ -57,6 +57,15 @@ test('a command whose change could not reach the project is reported by its file
   expect(turnReportSections([held, changing('/p/data/till.csv')])).toMatchObject([done]);
   const other = { key: 'failed', items: ['data/till.csv'] };
   expect(turnReportSections([held, changing('/p/old/till.csv')])).toMatchObject([done, other]);
+  const making = { ...script, missingNames: ['/p/list.md', '/p/data/till.csv'] };
+  expect(turnReportSections([making, changing('/p/data/till.csv')])).toMatchObject([
+    done,
+    { key: 'failed', items: ['list.md'] },
+  ]);
+  expect(turnReportSections([changing('/p/list.md'), making])).toMatchObject([
+    { key: 'done', items: ['list.md'] },
+    { key: 'failed', items: [script.label] },
+  ]);
   // It was to move there.
   const moving = { ...script, unchangedNames: ['/p/data/till.csv', '/p/old/till.csv'] };
   expect(turnReportSections([moving, changing('/p/old/till.csv')])).toMatchObject([done]);

@@ -110,6 +110,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   }
   row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];
   row._failedRun = data.failedRun;
+  row._missingNames = data.missingNames;
   row._unseenProjects = data.unseenProjects;
   row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');

@@ -36,6 +36,7 @@ export interface StepRow extends HTMLElement {
   _unchangedNames?: readonly string[];
   /** What failed in the latest of its commands, though that changed files. */
   _failedRun?: string | undefined;
+  _missingNames?: readonly string[] | undefined;
   /** Of these the latest of its commands saw nothing, though it named or missed them. */
   _unseenProjects?: readonly string[] | undefined;
   /** What all of its commands run, where none of them may have tested. */

@@ -43,6 +43,8 @@ interface ReportStep extends DoneStep {
   readonly moves?: readonly (readonly [from: string, to: string])[];
   /** The files that its command should have changed, by their paths. A script's code tells the person nothing. */
   readonly unchangedNames?: readonly string[];
+  /** Those that a command was to change or to make, and has not. */
+  readonly missingNames?: readonly string[] | undefined;
   /** What failed in a command that did change files. */
   readonly failedRun?: string | undefined;
   readonly unseenProjects?: readonly string[] | undefined;
@@ -140,7 +142,7 @@ export function turnReportSections(
     );
     if (missing.length > 0) return missing;
     if (!staysFailed(step, at)) return [];
-    const { label, project, unchangedNames = [], edits = [] } = step;
+    const { label, project, unchangedNames = [], missingNames = [], edits = [] } = step;
     const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
     const run = `${step.failedRun ?? label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
     // In the person's own terminal it may work.
@@ -149,7 +151,10 @@ export function turnReportSections(
     const later = steps.slice(at + 1);
     // What an edit could not change, a command has changed since.
     if (edits.length > 0 && edits.every((path) => isChangedIn(later, path))) return [];
-    if (unchangedNames.length === 0) return [failedRun];
+    const notMade = missingNames.filter((path) => !isChangedIn(later, path));
+    // No file stands there and under "Done" at once.
+    const isTold = !step.failedRun && !unseen && !notMade.some((path) => isChangedIn(steps, path));
+    if (unchangedNames.length === 0) return isTold && notMade.length > 0 ? notMade : [failedRun];
     const made = unchangedNames.filter((path) => isChangedIn(later, path));
     // A file that moves stands there by both of its places.
     const isMoved = (path: string) => made.some((now) => tellingName(now) === tellingName(path));
@@ -212,6 +217,7 @@ const stepOf = (row: StepRow): ReportStep => ({
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),
   unchangedNames: row._unchangedNames ?? [],
+  missingNames: row._missingNames,
   failedRun: row._failedRun,
   unseenProjects: row._unseenProjects,
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),

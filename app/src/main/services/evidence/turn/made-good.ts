@@ -5,6 +5,7 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
+import { asListed } from '../../files/index.ts';
 import { lostPlacesOf } from './claude-task-actions.ts';
 import {
   type Command,
@@ -59,6 +60,8 @@ interface CallEnd {
   readonly foundFaults?: true;
   /** With what words a program of the project has refused its input. */
   readonly refusal?: readonly string[];
+  /** The files that it was to change or to make, where it was to do nothing else. */
+  readonly missingNames?: readonly string[];
   /** It was an edit that the file refused. Once that has come about after all, the step is made good. */
   readonly missingEdit?: MissingEdit;
 }
@@ -147,7 +150,7 @@ function decidedSince(
   call: EndedCall | undefined,
   answer: string,
   isLook: boolean,
-): readonly string[] {
+): { readonly decided: readonly string[]; readonly missing: readonly string[] } {
   const waiting = waitingFiles.get(turn) ?? createWaitingFiles();
   waitingFiles.set(turn, waiting);
   const at = turn.refusedEdits.answer();
@@ -156,10 +159,13 @@ function decidedSince(
   const isFileTool = call?.word === 'SUCCEEDED' && !FILE_LOOKS.has(call.name) && !command;
   const hasChanged = isFileTool || countOf(value.appliedFiles) > 0;
   const decided = waiting.takeDecided(at, hasChanged ? textOf(call?.args) : '');
-  const lost = [value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names));
-  if (command && call.word !== 'SUCCEEDED' && !isLook)
-    waiting.note(toolId, command, at, lost, value.commandOutcome === 'SUCCEEDED');
-  return decided;
+  const lost = [...new Set([value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names)))];
+  const hasRun = value.commandOutcome === 'SUCCEEDED';
+  const isLeft = command && call.word !== 'SUCCEEDED' && !isLook;
+  const files = isLeft ? waiting.note(toolId, command, at, lost, hasRun) : [];
+  const { left = [] } = undoneOf.get(turn)?.find((each) => each.toolId === toolId) ?? {};
+  const isAllEdits = !hasRun && left.every(({ isEdit }) => isEdit);
+  return { decided, missing: isAllEdits ? files.map(asListed) : [] };
 }
 
 /**
@@ -173,7 +179,7 @@ export function madeGoodBy(
   answer: string,
 ): CallEnd {
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
-  const decided = decidedSince(turn, toolId, call, answer, madeGood.includes(toolId));
+  const { decided, missing } = decidedSince(turn, toolId, call, answer, madeGood.includes(toolId));
   const all = [...madeGood, ...doneOtherwise(turn, decided)];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
@@ -182,6 +188,7 @@ export function madeGoodBy(
   return {
     ...end,
     ...(missingEdit && { missingEdit }),
+    ...(missing.length > 0 && { missingNames: missing }),
     ...(shown.size > 0 && { madeGood: [...shown] }),
   };
 }

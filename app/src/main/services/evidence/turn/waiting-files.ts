@@ -87,9 +87,8 @@ function filesNamed(command: Command): WaitingFile[] {
   return [...new Set([...names, ...inner])]
     .flatMap((name) => {
       // A patch names them so.
-      const paths = [name, name.replace(/^[ab]\//, '')].flatMap((each) =>
-        places.map((place) => resolve(place, each)),
-      );
+      const spelt = [...new Set([name, name.replace(/^[ab]\//, '')])];
+      const paths = spelt.flatMap((each) => places.map((place) => resolve(place, each)));
       const there = read.includes(name) ? [] : paths.filter((path) => stampOfAll(path));
       const isNew = made.includes(name) && !paths.some((path) => stampOfAll(path));
       return (isNew ? paths.slice(0, 1) : there).map((path) => ({
@@ -107,15 +106,28 @@ export type WaitingFiles = ReturnType<typeof createWaitingFiles>;
 export function createWaitingFiles() {
   let lines: readonly WaitingLine[] = [];
   return {
-    /** `lost`: the files that it had changed in vain. If it ran to its end, these are all. */
-    note(toolId: string, command: Command, answer: number, lost: readonly string[], hasRun: boolean): void {
-      if (!command.folder) return;
+    /**
+     * `lost`: the files that it had changed in vain. If it ran to its end, these are all. Answers which files are missing as
+     * long as the line is.
+     */
+    note(
+      toolId: string,
+      command: Command,
+      answer: number,
+      lost: readonly string[],
+      hasRun: boolean,
+    ): readonly string[] {
+      if (!command.folder) return [];
       const held = lost
         .filter((path) => !BESIDE.test(path))
         .slice(0, FILES_MAX)
         .map((path) => ({ path, stamp: stampOfAll(path), mayStay: false }));
-      const files = hasRun && held.length > 0 ? held : [...held, ...filesNamed(command)];
+      const files =
+        hasRun && held.length > 0
+          ? held
+          : [...held, ...filesNamed(command).filter(({ path }) => !lost.includes(path))];
       lines = [...lines, { toolId, files, isBegun: false, answer }];
+      return files.flatMap(({ path, mayStay }) => (mayStay ? [] : path));
     },
     /** Another call has ended. `used`: what it was given, if it has changed files. Names the lines that are decided on. */
     takeDecided(answer: number, used: string): string[] {

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolScript } from '../../../../../test/doubles/tool-script.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
@@ -19,8 +20,8 @@ const EDIT: Step = ['letters/Ann.txt', '2026', '2027'];
 const RAISE = "sed -i 's/Ben,4/Ben,6/' members.csv";
 const LIST = 'cut -d, -f1 members.csv > list.md';
 
-/** Runs the steps one by one, and names those that the person reads of as undone. */
-async function play(steps: readonly Step[]): Promise<number[]> {
+/** Runs the steps one by one. Of each that stays undone it names the missing files, or else the step by its number. */
+async function play(steps: readonly Step[]): Promise<(string | number)[]> {
   useRealWorker();
   const { ask, at, root } = await openProviderWindow({ tree, mode: 'auto' });
   const git = (...args: string[]) =>
@@ -40,7 +41,9 @@ async function play(steps: readonly Step[]): Promise<number[]> {
   );
   const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : [])).slice(reads.length);
   const madeGood = ends.flatMap((end) => end.madeGood ?? []);
-  return ends.flatMap(({ ok, toolId }, index) => (ok || madeGood.includes(toolId) ? [] : index));
+  return ends.flatMap(({ ok, toolId, missingNames }, index): readonly (string | number)[] =>
+    ok || madeGood.includes(toolId) ? [] : (missingNames?.map((path) => relative(root, path)) ?? [index]),
+  );
 }
 
 test.each<[string, ...Step[]]>([
@@ -90,35 +93,49 @@ test.each<[string, ...Step[]]>([
   expect(await play(steps)).toEqual([]);
 });
 
-test.each<[string, ...Step[]]>([
-  ['one of two letters', "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt", EDIT],
-  ['one of two deletions', 'rm letters/Ann.txt letters/Ben.txt', 'mkdir old; mv letters/Ann.txt old'],
-  ['one of two lists', python("open('list.md', 'w').write(1)", "open('sum.md', 'w')"), LIST],
+test.each<[string, readonly (string | number)[], ...Step[]]>([
+  [
+    'one of two letters',
+    ['letters/Ann.txt', 'letters/Ben.txt'],
+    "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt",
+    EDIT,
+  ],
+  ['one of two deletions', [0], 'rm letters/Ann.txt letters/Ben.txt', 'mkdir old; mv letters/Ann.txt old'],
+  [
+    'one of two lists',
+    ['list.md', 'sum.md'],
+    python("open('list.md', 'w').write(1)", "open('sum.md', 'w')"),
+    LIST,
+  ],
   [
     'a table, though what it is made from has changed',
+    ['members.xlsx'],
     python('import nolib', "nolib.save(open('members.csv'), 'members.xlsx')"),
     RAISE,
   ],
   [
     'letters whose names only the script knows',
+    ['nam.md'],
     python("for row in open('members.csv'):", "  open(row[:3] + '.md', 'w').write(1)"),
     RAISE,
   ],
-  ['a PDF of a letter that has changed', 'nooffice --convert-to pdf letters/Ann.txt', EDIT],
+  ['a PDF of a letter that has changed', [0], 'nooffice --convert-to pdf letters/Ann.txt', EDIT],
   [
     'a change that a script has only looked at',
+    [0],
     python("open('letters/Ann.txt', 'a').write(1)"),
     python("print(open('letters/Ann.txt').read())"),
   ],
-  ['a letter that was changed, but not sent', 'python3 mail.py letters/Ann.txt', EDIT],
+  ['a letter that was changed, but not sent', [0], 'python3 mail.py letters/Ann.txt', EDIT],
   [
     'the same by a script in the line',
+    [0],
     python(
       'import smtplib',
       "smtplib.SMTP('127.0.0.1', 9).sendmail('a', 'b', open('letters/Ann.txt').read())",
     ),
     EDIT,
   ],
-])('still undone: %s', async (_name, ...steps) => {
-  expect(await play(steps)).toEqual([0]);
+])('still undone: %s', async (_name, undone, ...steps) => {
+  expect(await play(steps)).toEqual(undone);
 });
