@@ -5,7 +5,7 @@ import { lstatSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { messageOf } from '../../../../shared/errors.ts';
-import { attempt } from '../../../core/attempt.ts';
+import { attempt, orElse } from '../../../core/attempt.ts';
 import { warn } from '../../../core/log.ts';
 import { isFolder, namesIn } from '../../../core/look-up.ts';
 import { isThere, redactSecrets } from '../../../core/safe/index.ts';
@@ -19,6 +19,11 @@ const STORES = new Map([
   ['.turbo', 'turbo.json'],
 ]);
 
+/** As `target/wasm32-wasip1/release/app`. */
+const PROGRAM_DEPTH = 3;
+/** What cargo compares with the sources at its next run. */
+const NOTES = /^(?:\.fingerprint|build|deps|incremental)$/;
+
 export function isBuildStore(root: string, name: string): boolean {
   const beside = STORES.get(basename(name));
   return beside !== undefined && isThere(join(root, dirname(name), beside));
@@ -30,8 +35,15 @@ const newestIn = (builds: string): string | undefined =>
     .sort()
     .at(-1);
 
-/** The programs that cargo has made for use, by their places in the project. All else there is for its next run. */
-export function releasesIn(builds: string): Map<string, string> {
+const timeOf = (path: string): number => orElse(() => lstatSync(path).mtimeMs, 0);
+/** A time that was written down is less exact than the one that it was read from. */
+const isNewer = (one: string, other: string): boolean => timeOf(one) > timeOf(other) + 1;
+
+/**
+ * The programs that cargo has made for use, by their places in the project, unless those there are as new. All else is for
+ * its next run.
+ */
+export function releasesIn(root: string, builds: string): Map<string, string> {
   const kept = join(builds, newestIn(builds) ?? KEPT);
   const found = namesIn(kept).flatMap((name) => {
     const folder = join(kept, name, 'release');
@@ -43,7 +55,7 @@ export function releasesIn(builds: string): Map<string, string> {
       (program) => [join(decodeURIComponent(name), 'release', program), join(folder, program)] as const,
     );
   });
-  return new Map(found);
+  return new Map(found.filter(([program, made]) => isNewer(made, join(root, program))));
 }
 
 /** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
@@ -56,10 +68,20 @@ export function bringBuild(root: string, builds: string, changes: string): void 
       const target = decodeURIComponent(name);
       if (!isBuildStore(root, target)) continue;
       makeWay(root, changes, dirname(target));
-      renameSync(join(kept, name), join(changes, target));
+      lay(root, join(kept, name), changes, target);
     }
   });
   rmSync(kept, { recursive: true, force: true });
+}
+
+/** A program that the person has built since comes before the agent's. Cargo's notes stay together: it sees which are old. */
+function lay(root: string, made: string, changes: string, name: string, depth = 0): void {
+  const [own, kind] = [join(root, name), lstatSync(made)];
+  const isShared = depth < PROGRAM_DEPTH && !NOTES.test(basename(name)) && isFolder(own);
+  if (kind.isDirectory() && isShared) {
+    makeWay(root, changes, name);
+    for (const inner of namesIn(made)) lay(root, join(made, inner), changes, join(name, inner), depth + 1);
+  } else if (!kind.isFile() || !isNewer(own, made)) renameSync(made, join(changes, name));
 }
 
 /** A folder of the project must look in the layer as it does there. */

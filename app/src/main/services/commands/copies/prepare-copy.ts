@@ -182,7 +182,7 @@ export async function prepareCopy(
     const isAsInProject =
       onlyRuns && !('code' in found) && found.changes.every(({ relative }) => isLockFile(relative));
     await keepBuild(changesAt, own.builds, builds, isAsInProject ? undefined : startedMs);
-    if (RELEASES.test(commandLine(input))) releases = releasesIn(own.builds);
+    if (RELEASES.test(commandLine(input))) releases = releasesIn(root, own.builds);
     const others = found.dropped.filter((name) => !builds.includes(name.replace(/\/$/, '')));
     return { ...found, dropped: [...others, ...releases.keys()] };
   }

@@ -307,6 +307,20 @@ describe.each(roads)('on the road %s', (road) => {
     expect(readdirSync(join(root, 'gate/target'))).toEqual(['own']);
   });
 
+  test('a command runs the program that the person has built since an earlier one, and leaves it where it is', async () => {
+    const root = project();
+    writeTree(root, { 'gate/Cargo.toml': '', 'gate/.gitignore': 'target\n' });
+    const ask = (line: string) => runIn(root, `cd gate; ${line}`);
+    await ask(
+      'mkdir -p target/release/deps; cd target/release; touch deps/library; echo old | tee app >tool',
+    );
+    writeTree(root, { 'gate/target/release/app': 'new', 'gate/target/release/deps/own': '' });
+    const { stdout } = await ask('cat target/release/*; ls target/release/deps');
+    // A copy holds nothing of the person's own build.
+    expect(stdout).toBe(road === 'COPY' ? 'old\nlibrary\n' : 'newold\nlibrary\nown\n');
+    expect(readdirSync(join(root, 'gate/target/release'))).toEqual(['app', 'deps']);
+  });
+
   test("turbo finds what it built in an earlier command, and the person's own store stays as it is", async () => {
     const root = project();
     writeTree(root, { 'turbo.json': '{}', '.gitignore': '.turbo\n', '.turbo/cache/own': 'own' });

@@ -634,11 +634,15 @@ test('the program that cargo makes comes, and its cache stays away', async () =>
   writeFileSync(at('target/release/till'), 'old');
   writeFileSync(at('Cargo.toml'), '');
   const compile =
-    'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; printf new > till; chmod +x till';
+    'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; echo echo new > till; chmod +x till';
   writeFileSync(at('Makefile'), `release:\n\t${compile}\n`);
   expect(await run('make release')).toMatchObject({ ok: true });
-  expect(readFileSync(at('target/release/till'), 'utf8')).toBe('new');
+  expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo new\n');
   expect(readdirSync(at('target/release'))).toEqual(['till']);
+  // The person has built it anew since.
+  writeFileSync(at('target/release/till'), 'echo mine');
+  expect(await run('target/release/till')).toMatchObject({ value: { stdout: 'mine\n' } });
+  expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo mine');
 });
 
 test('a site without scripts comes whole, too, with its font', async () => {
