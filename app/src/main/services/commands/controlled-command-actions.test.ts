@@ -27,9 +27,9 @@ import type { FileAccess } from '../actions/file-access.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
-import { projectFolder } from '../evidence/project/testing/project-folder.ts';
+import { gitProject, projectFolder } from '../evidence/project/testing/project-folder.ts';
 import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
-import { configureDocReaders } from '../files/index.ts';
+import { configureDocReaders, rememberProjects } from '../files/index.ts';
 import { documentReaders } from '../files/testing/document-readers.ts';
 import { docxLines, docxTable, docxWith, savedIn, xlsxWith } from '../files/testing/documents.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
@@ -609,6 +609,26 @@ test('a service is built with the library of another open project that its manif
     expect(await run('sh', '-c', line)).toMatchObject({ ok: false, value: { otherProjects: [other] } });
   writeFileSync(at('till.conf'), `[till]\nrates = ${way(other)}/Наши цены/май 1.csv\r\n`);
   expect(await run('cat', `${way(other)}/Наши цены/май 1.csv`)).toMatchObject({ value: { stdout: '1' } });
+});
+
+test('a settings file that names another open project opens no secret, no closed folder and no home there', async () => {
+  const other = gitProject({
+    '.env': 'KEY=mine',
+    'a.txt': 'open',
+    'off/a.txt': 'closed',
+    'off/.env': 'KEY=1',
+  });
+  const home = projectFolder({ 'a.txt': 'home' });
+  vi.stubEnv('HOME', home);
+  const { run, at, root } = openCommands('edits');
+  enable(root, other, home);
+  rememberProjects([join(other, 'off')]);
+  onTestFinished(() => rememberProjects([]));
+  const [way, homeward] = [other, home].map((place) => relative(root, place));
+  writeFileSync(at('till.conf'), `all = ${way} ${way}/.env ${way}/off ${homeward} ../..`);
+  expect(await run('sh', '-c', `grep -rh . ${way}; cat ${homeward}/a.txt; :`)).toMatchObject({
+    value: { stdout: 'open\n' },
+  });
 });
 
 test("a command whose Python misses a package hears of the project's own Python", async () => {

@@ -2,11 +2,13 @@
 // folder beside it, and its manifest or its settings name that. A command may read them once the person has opened that
 // folder to the agents as well.
 import { mkdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { orElse } from '../../../core/attempt.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { readdirSync, readFileSync, statSync } from '../../../core/safe/patient-fs.ts';
+import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { closedNames, isRepository, isSkippedName, realRoots } from '../../files/index.ts';
 import type { Shown } from '../sandbox/job-types.ts';
 import { hiddenNames } from './hidden-names.ts';
@@ -53,27 +55,31 @@ export function linkedData(root: string, denied: readonly string[], folder: stri
   for (const target of targets)
     for (const name of isInOther(target) ? MANIFESTS : [])
       for (const next of namedIn(join(target, name))) targets.add(resolveSafe(next));
+  const around = [root, resolveSafe(homedir())];
   const away = [...targets].filter(
-    (path) => isInOther(path) && !isWithin(path, root) && !isWithin(root, path) && isThere(path),
+    (path) =>
+      isInOther(path) && !isWithin(path, root) && !around.some((own) => isWithin(own, path)) && isThere(path),
   );
   if (away.length === 0) return [];
 
   const closed = others
     .filter((other) => away.some((path) => isWithin(path, other)))
-    .flatMap((other) =>
-      ['.git', ...closedNames(other).filter(isRepository), ...hiddenNames(other, denied)].map((name) =>
+    .flatMap((other) => [
+      ...['.git', ...closedNames(other).filter(isRepository), ...hiddenNames(other, denied)].map((name) =>
         join(other, name),
       ),
-    )
+      ...trackedSecrets([other]),
+    ])
     .filter(isThere);
   const [emptyFile, emptyFolder] = [join(folder, 'closed-file'), join(folder, 'closed-folder')];
   writeFileSync(emptyFile, '');
   mkdirSync(emptyFolder);
   const shown = away.filter((path) => !closed.some((place) => isWithin(path, place)));
+  const isInClosed = (path: string) => closed.some((place) => place !== path && isWithin(path, place));
   return [
     ...shown.map((path) => ({ from: path, at: path })),
     ...closed
-      .filter((place) => shown.some((path) => isWithin(place, path)))
+      .filter((place) => shown.some((path) => isWithin(place, path)) && !isInClosed(place))
       .map((at) => ({ from: isFolder(at) ? emptyFolder : emptyFile, at })),
   ];
 }
