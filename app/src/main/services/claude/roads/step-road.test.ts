@@ -170,5 +170,12 @@ test('a read is free where the shell stands, unless the project makes more of it
   expect(await refused([asksVersion])).toEqual([]);
   writeFileSync(at('rust-toolchain.toml'), '[toolchain]\npath = "tools"\n');
   expect(await refused([asksVersion])).toEqual([asksVersion]);
+
+  const asksPhotos = ['identify docs/a.png', 'cd docs && identify -format %w a.png', 'identify do*/*.png'];
+  writeFileSync(at('docs/a.png'), Buffer.from('89504e470d0a1a0a0000000d', 'hex'));
+  expect(await refused(asksPhotos)).toEqual([]);
+  // ImageMagick goes by what a file holds.
+  writeFileSync(at('docs/a.png'), '<svg><image href="https://example.com/a"/></svg>');
+  expect(await refused(asksPhotos)).toEqual(asksPhotos);
   expect(person.cards).toEqual([]);
 });

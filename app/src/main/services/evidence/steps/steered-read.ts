@@ -13,7 +13,8 @@ import { isExistingFile, isFolder, namesIn } from '../../../core/look-up.ts';
 import { buildEnv, disk, isWithin, resolveSafe, toAbsolute } from '../../../core/safe/index.ts';
 import { withFolders } from '../../access/line-places.ts';
 import { openedWords } from '../../access/opened-words.ts';
-import { closedNames, enabledRoots, isRepository } from '../../files/index.ts';
+import { closedNames, enabledRoots, isMadeFile, isMadeKind, isRepository } from '../../files/index.ts';
+import { maskedFiles } from '../reads/printed-files.ts';
 
 const GIT_TIMEOUT_MS = 2000;
 const GIT_OUTPUT_MAX = 2 ** 28;
@@ -119,6 +120,14 @@ const namesToolchain = (folder: string): boolean =>
   ) ||
   (dirname(folder) !== folder && namesToolchain(dirname(folder)));
 
+const HEAD_BYTES = 16;
+
+/** `identify` starts the program for a drawing, which opens what that names, also where it is called `a.png`. */
+const areAllPhotos = (folders: readonly string[], name: string): boolean => {
+  const files = folders.flatMap((folder) => maskedFiles(folder, name).map((found) => resolve(folder, found)));
+  return files.length > 0 && files.every((file) => isMadeFile(file, disk().head(file, HEAD_BYTES)));
+};
+
 /** `git status`, `git describe --dirty` and others ask each submodule by its own settings. */
 function submodulesOf(folder: string): string[] {
   const found = [folder];
@@ -151,6 +160,8 @@ export function isSteeredRead(line: string, cwd: string, targets: readonly strin
       return isLost || places.length === 0 || words.includes('-execdir') || places.some(hasModules);
     if (runs(words, /^(?:cargo|rust(?:c|up|fmt|doc))$/))
       return isLost || places.length === 0 || places.some(namesToolchain);
+    if (runs(words, /^identify$/))
+      return isLost || !words.filter(isMadeKind).every((name) => areAllPhotos(places, name));
     if (!runs(words, /^git$/)) {
       const opened = openedWords(words);
       return (
