@@ -31,6 +31,18 @@ const textIn = (content: unknown): string =>
         .map((part) => textOf(recordOf(part).text))
         .join('');
 
+/** What a request tells the model of each call that it has made. */
+export function resultsIn(request: unknown): string[] {
+  const { messages, input } = recordOf(request);
+  const entries = [
+    ...listOf(messages).flatMap((message) => listOf(recordOf(message).content)),
+    ...listOf(input),
+  ].map(recordOf);
+  return entries.flatMap(({ type, content, output }) =>
+    /tool_result|call_output/.test(textOf(type)) ? [textIn(content ?? output)] : [],
+  );
+}
+
 /** Answers on the window's own card. A question's option is named by its place, a sub-agent's model by its id. */
 export async function press(
   shown: Locator,
@@ -109,18 +121,8 @@ export async function agentAtWork(
   await page.locator(`.agent-toggle[data-agent="${agent}"]`).click();
 
   /** What the model was told of each call since the chat began. */
-  function results(): string[] {
-    const { messages, input } = recordOf(
-      service.requests.findLast((request) => JSON.stringify(request).includes('@@tools')),
-    );
-    const entries = [
-      ...listOf(messages).flatMap((message) => listOf(recordOf(message).content)),
-      ...listOf(input),
-    ].map(recordOf);
-    return entries.flatMap(({ type, content, output }) =>
-      /tool_result|call_output/.test(textOf(type)) ? [textIn(content ?? output)] : [],
-    );
-  }
+  const results = () =>
+    resultsIn(service.requests.findLast((request) => JSON.stringify(request).includes('@@tools')));
 
   const at = (name: string) => join(project, name);
   /** One of the workspace's own tools, by the name under which this agent knows it. */

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeTree } from '../src/main/services/evidence/project/testing/project-folder.ts';
 import type { SentAttachment } from '../src/shared/channels/outbox.ts';
-import { AGENTS, agentAtWork } from './agents-at-work.ts';
+import { listOf, parseRecord } from '../src/shared/values.ts';
+import { AGENTS, agentAtWork, resultsIn } from './agents-at-work.ts';
 import { type ScriptedCall, toolScript } from './doubles/tool-script.ts';
 
 const PIXEL =
@@ -45,8 +46,11 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
       [id, message] as const,
     );
   }
-  const answers = () =>
-    readFileSync(join(data, 'chats', agent, 'chat-1.jsonl'), 'utf8').split('"role":"bot"').length - 1;
+  /** An answer names the messages that it answers. */
+  const answered = () =>
+    readFileSync(join(data, 'chats', agent, 'chat-1.jsonl'), 'utf8')
+      .split('\n')
+      .flatMap((line) => listOf(parseRecord(line)?.sourceQids));
 
   // The second file comes while the turn runs.
   const wait = `until cat ${own}/later.csv; do sleep 0.1; done`;
@@ -57,13 +61,12 @@ test.each(AGENTS)('%s opens the files of its own chat, and none of another', asy
     'now.csv',
     'logo.png',
   );
-  await expect.poll(() => JSON.stringify(results())).toContain('lavender');
+  await expect.poll(() => JSON.stringify(results()), { timeout: 240_000 }).toContain('lavender');
   await send('2', 'And this one.', 'later.csv');
-  await expect.poll(answers, { timeout: 240_000 }).toBeGreaterThan(0);
-  expect([results()[1], results().at(-1)]).toEqual([
-    expect.stringContaining('.png'),
-    expect.stringContaining('thyme'),
-  ]);
+  // Codex takes the second message in a turn of its own, which makes the same calls again.
+  await expect.poll(answered, { timeout: 240_000 }).toHaveLength(2);
+  const [, listed, , later] = service.requests.map(resultsIn).find(({ length }) => length === 4) ?? [];
+  expect([listed, later]).toEqual([expect.stringContaining('.png'), expect.stringContaining('thyme')]);
 
   // The second one belongs to the other chat.
   const pictures = [join(project, 'cat.png'), join(uploads, 'logo.png')];
