@@ -50,9 +50,10 @@ test('`npm start` makes a build anew that was cut off, and whoever starts twice 
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
   const isThere = (name: string) => existsSync(join(folder, 'dist', name));
   const building = spawn(process.execPath, ['scripts/build.mjs'], { cwd: folder, stdio: 'ignore' });
+  const cutOff = once(building, 'exit');
   await expect.poll(() => isThere('main-unfinished.mjs') || isThere('main.mjs'), { interval: 1 }).toBe(true);
   building.kill('SIGKILL');
-  await once(building, 'exit');
+  await cutOff;
 
   const places = { home: join(folder, 'home'), data: join(folder, 'data') };
   let said = '';
