@@ -1,14 +1,14 @@
 // What cargo or turbo builds for an agent outlives its command: else each run of the tests would begin with all that has
 // changed since the person's own last build, or with every library. Until the next command it waits where none can reach it.
 import { execFile } from 'node:child_process';
-import { lstatSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { constants, copyFileSync, lstatSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { messageOf } from '../../../../shared/errors.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { warn } from '../../../core/log.ts';
 import { isFolder, namesIn } from '../../../core/look-up.ts';
-import { isThere, redactSecrets } from '../../../core/safe/index.ts';
+import { isSecretFile, isThere, redactSecrets, resolveSafe } from '../../../core/safe/index.ts';
 import { removeFolder } from '../../evidence/runs/native-run-check.ts';
 import { showAs } from './masks.ts';
 
@@ -35,12 +35,12 @@ const newestIn = (builds: string): string | undefined =>
     .sort()
     .at(-1);
 
-const timeOf = (path: string): number => orElse(() => lstatSync(path).mtimeMs, 0);
-/** A time that was written down is less exact than the one that it was read from. */
-const isNewer = (one: string, other: string): boolean => timeOf(one) > timeOf(other) + 1;
+/** When it came to lie there: a program that cargo has built before, and lays there again, keeps the time of its making. */
+const laidMs = (path: string): number => orElse(() => lstatSync(path).ctimeMs, 0);
+const isNewer = (one: string, other: string): boolean => laidMs(one) > laidMs(other);
 
 /**
- * The programs that cargo has made for use, by their places in the project, unless those there are as new. All else is for
+ * The programs that cargo has made for use, by their places in the project, unless those there are newer. All else is for
  * its next run.
  */
 export function releasesIn(root: string, builds: string): Map<string, string> {
@@ -58,8 +58,11 @@ export function releasesIn(root: string, builds: string): Map<string, string> {
   return new Map(found.filter(([program, made]) => isNewer(made, join(root, program))));
 }
 
-/** Lays it where the command will look for it. It is moved, so two commands at the same time never share one. */
-export function bringBuild(root: string, builds: string, changes: string): void {
+/**
+ * Lays it where the command will look for it. It is moved, so two commands at the same time never share one.
+ * `isLayer`: there the command sees the project's own programs, too. A copy leaves them out.
+ */
+export function bringBuild(root: string, builds: string, changes: string, isLayer: boolean): void {
   const newest = newestIn(builds);
   if (!newest) return;
   const kept = join(builds, newest);
@@ -68,20 +71,23 @@ export function bringBuild(root: string, builds: string, changes: string): void 
       const target = decodeURIComponent(name);
       if (!isBuildStore(root, target)) continue;
       makeWay(root, changes, dirname(target));
-      lay(root, join(kept, name), changes, target);
+      lay(root, join(kept, name), changes, target, isLayer);
     }
   });
   rmSync(kept, { recursive: true, force: true });
 }
 
 /** A program that the person has built since comes before the agent's. Cargo's notes stay together: it sees which are old. */
-function lay(root: string, made: string, changes: string, name: string, depth = 0): void {
+function lay(root: string, made: string, changes: string, name: string, isLayer: boolean, depth = 0): void {
   const [own, kind] = [join(root, name), lstatSync(made)];
   const isShared = depth < PROGRAM_DEPTH && !NOTES.test(basename(name)) && isFolder(own);
   if (kind.isDirectory() && isShared) {
     makeWay(root, changes, name);
-    for (const inner of namesIn(made)) lay(root, join(made, inner), changes, join(name, inner), depth + 1);
+    for (const inner of namesIn(made))
+      lay(root, join(made, inner), changes, join(name, inner), isLayer, depth + 1);
   } else if (!kind.isFile() || !isNewer(own, made)) renameSync(made, join(changes, name));
+  else if (!isLayer && resolveSafe(own) === own && !isSecretFile(own))
+    copyFileSync(own, join(changes, name), constants.COPYFILE_FICLONE);
 }
 
 /** A folder of the project must look in the layer as it does there. */

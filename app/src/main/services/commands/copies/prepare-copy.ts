@@ -387,7 +387,7 @@ export async function prepareCopy(
     },
     begin() {
       if (earlier) return;
-      bringBuild(root, own.builds, changesAt);
+      bringBuild(root, own.builds, changesAt, isLayer);
       project.begin();
       startedMs = Date.now() - CLOCK_STEP_MS;
     },

@@ -316,8 +316,8 @@ describe.each(roads)('on the road %s', (road) => {
     );
     writeTree(root, { 'gate/target/release/app': 'new', 'gate/target/release/deps/own': '' });
     const { stdout } = await ask('cat target/release/*; ls target/release/deps');
-    // A copy holds nothing of the person's own build.
-    expect(stdout).toBe(road === 'COPY' ? 'old\nlibrary\n' : 'newold\nlibrary\nown\n');
+    // A copy holds nothing else of the person's own build.
+    expect(stdout).toBe(`newold\nlibrary\n${road === 'COPY' ? '' : 'own\n'}`);
     expect(readdirSync(join(root, 'gate/target/release'))).toEqual(['app', 'deps']);
   });
 

@@ -634,7 +634,7 @@ test('the program that cargo makes comes, and its cache stays away', async () =>
   writeFileSync(at('target/release/till'), 'old');
   writeFileSync(at('Cargo.toml'), '');
   const compile =
-    'mkdir -p target/release/deps; cd target/release; echo 1 > deps/a; echo echo new > till; chmod +x till';
+    'mkdir -p target/release/deps; cd target/release; echo echo new > deps/app; chmod +x deps/app; ln -f deps/app till';
   writeFileSync(at('Makefile'), `release:\n\t${compile}\n`);
   expect(await run('make release')).toMatchObject({ ok: true });
   expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo new\n');
@@ -643,6 +643,10 @@ test('the program that cargo makes comes, and its cache stays away', async () =>
   writeFileSync(at('target/release/till'), 'echo mine');
   expect(await run('target/release/till')).toMatchObject({ value: { stdout: 'mine\n' } });
   expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo mine');
+  // Nothing to compile: cargo lays the program there that it has built before, with its old time.
+  writeFileSync(at('Makefile'), 'release:\n\tcd target/release; ln -f deps/app till\n');
+  expect(await run('make release')).toMatchObject({ ok: true });
+  expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo new\n');
 });
 
 test('a site without scripts comes whole, too, with its font', async () => {
