@@ -288,19 +288,24 @@ test.each([
   ['after a step', true, /^\[App: interrupted\] An error .*\n\nraise the prices$/],
   ['before anything was done', false, /^raise the prices$/],
 ])('a message whose turn failed %s is sent again as what it is', async (_when, hasActed, heard) => {
-  const { engine, outbox, turnDraft } = run;
   const qid = run.submit('raise the prices');
   await settled();
-  const appTurnId = engine.started[0]?.appTurnId ?? '';
+  const appTurnId = run.engine.started[0]?.appTurnId ?? '';
   const step = { type: 'tool', toolId: '1', label: 'Edits prices.csv', actKind: 'edit' };
-  if (hasActed) turnDraft.noteStep({ agent: 'claude', chatId: 'c1', appTurnId, qid }, step);
-  run.end(engine.started[0], { clean: false });
-  // The second try fails before its first step, and the third one hears the same.
-  for (const turn of [1, 2]) {
-    outbox.decide('claude', qid, 'resend');
+  if (hasActed) run.turnDraft.noteStep({ agent: 'claude', chatId: 'c1', appTurnId, qid }, step);
+  run.end(run.engine.started[0], { clean: false });
+  // The second try fails before its first step, and the later ones hear the same, also after a restart.
+  for (const restarts of [false, false, true]) {
+    if (restarts) {
+      vi.resetModules();
+      run = await openRun(dir);
+      expect(run.shown()).toMatchObject([{ state: 'failed' }]);
+    }
+    run.outbox.decide('claude', qid, 'resend');
     await settled();
-    expect(engine.started[turn]?.text).toMatch(heard);
-    run.end(engine.started[turn], { clean: false });
+    const again = run.engine.started.at(-1);
+    expect(again?.text).toMatch(heard);
+    run.end(again, { clean: false });
   }
 });
 

@@ -121,7 +121,6 @@ function approve(r: OutboxRecord, choice: ModelChoice, news: readonly string[] =
   setFlag(r, 'overtaken', isOvertaken(r));
   if (r.state === 'queued') return noteSeal(r, id);
   if (r.wakeRetried) setFlag(r, 'restartResume', true);
-  if (r.reason === 'turnFailed') setFlag(r, 'brokeOff', true);
   return transition(r, 'queued', { reason: null, resendSeal: id });
 }
 

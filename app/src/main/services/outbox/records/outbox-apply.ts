@@ -43,12 +43,14 @@ export const cutTurnOf = (r: OutboxRecord): string | undefined =>
 export function applyLine(r: OutboxRecord, line: StLine): boolean {
   if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
   if (line.s === 'queued' && isCutOff(r)) r.restartResume = true;
+  if (line.s === 'queued' && r.reason === 'turnFailed') r.brokeOff = true;
+  // A mere note leaves the state as it is, with its reason.
+  if (line.s !== r.state) r.reason = line.reason || null;
   r.state = line.s;
   r.stateAt = line.at;
   if (line.s === 'sent' || line.s === 'accepted' || line.s === 'completed') r.sawSent = true;
   if (line.attemptId) r.attemptId = line.attemptId;
   if (line.appTurnId) r.appTurnId = line.appTurnId;
-  r.reason = line.reason || null;
   if (line.hold !== undefined) r.hold = line.hold;
   if (line.qOrphan !== undefined) r.qOrphan = r.qOrphanDisk = Boolean(line.qOrphan);
   // A lone approval grants nothing: only a seal does.
