@@ -24,7 +24,7 @@ export interface Command {
 
 export interface Work {
   readonly program: string;
-  /** As typed; a run of tests or a check without its flags. With `--dry-run`, a push is another work. */
+  /** As typed; of the flags of tests only those that choose some. With `--dry-run`, a push is another work. */
   readonly run: string;
   /** Empty for a script, whose whole path is in its `run`. */
   readonly folder: string;
@@ -42,9 +42,15 @@ export interface Work {
 
 /** `a.test.ts`, but neither `./...` nor `test/*.js`. */
 const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
+/** `cargo test till` and `python3 -m unittest test_till`, but neither `pytest tests` nor `vitest run` */
+const NAMES_SOME = /\b(?:test|unittest|pytest|jest|vitest run)(?: --)? (?!(?:tests?|run|discover)\b)\w/;
+/** `npm run test:unit`: others may stand beside it. */
+const SUITE = /\btest[:-](?!(?:all|ci|run)\b)\w/;
 /** `python3 manage.py test` and `php vendor/bin/phpunit` run all tests. */
 const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+)$/;
-const BY_NAME = /^(?:-[gkt]|-run|--(?:grep|filter|test-?name-?pattern))(?:=|$)/i;
+/** By their names, or by the part of the project that they belong to: `npm test -w till`. */
+const BY_NAME =
+  /^(?:-[gktwC]|-run|workspace|--(?:grep|filter|workspace|package|prefix|cwd|test-?name-?pattern))(?:=|$)/i;
 
 /** `timeout`, `env` and others: the program after them does the work. */
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
@@ -77,7 +83,8 @@ const GIT_EDITS = /^git (?:restore|apply|checkout .*(?<= )--)(?: |$)/;
 const RIGHTS = /^ch(?:mod|own|grp)$/;
 
 /** No change of a file makes up for what such code was to do. */
-const SENDS = /\b(?:smtplib|sendmail|urlopen|axios|http\.client|(?:requests\.\w+|fetch)\()/;
+const SENDS =
+  /\b(?:smtplib|ftplib|socket\.|paramiko|boto3|sendmail|urlopen|axios|http\.client|(?:requests\.\w+|fetch)\()|["'](?:git )?push["' ]/;
 
 /** Such a call names its files, or the shell's names for them: `make deploy` does other work. */
 const isOnFiles = ({ program, rest }: ProgramCall) =>
@@ -112,11 +119,12 @@ export function worksOf({ line, folder }: Command): Work[] {
     const words = [program, ...rest].filter((word) => rest[0] !== 'apply' || !HOW_APPLIED.test(word));
     if (AROUND.test(program) || isWrapper(program) || ONLY_STAGED.test(words.join(' '))) return [];
     const { runClass, installClass } = readArgvRunSignals(words);
-    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word)).join(' ');
+    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || BY_NAME.test(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
     const isByName = rest.some((word) => BY_NAME.test(word));
-    const isPart = isByName || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
+    const namesSome = NAMES_SOME.test(words.join(' '));
+    const isPart = isByName || namesSome || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
     const script = isRun ? undefined : scriptRun(words, place);
     // Of a script that its agent has just written for this only the files count that it was to make.
     const isBeside = script?.startsWith('/tmp/') && !isWithin(script, folder);
@@ -181,7 +189,7 @@ const covers = (later: Work, earlier: Work): boolean =>
     isWider(later.run, earlier.run) ||
     runsMore(later, earlier) ||
     (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
-    (later.isTest && earlier.isTest && !later.isPart)) &&
+    (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
   (!later.folder ||
     !earlier.folder ||
     later.folder === earlier.folder ||

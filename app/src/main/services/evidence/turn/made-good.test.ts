@@ -36,6 +36,28 @@ const COUNTED = "npm test 2>&1 | grep -E '^# (pass|fail)'; npm run check 2>&1 | 
 
 const FAILING_CARGO = `cargo test --offline 2>&1 | tail -25; exit \${PIPESTATUS[0]}`;
 
+test.each([
+  ['npm test -w till', 'npm test --workspace=shop'],
+  ['npm --prefix till test', 'npm --prefix shop test'],
+  ['cargo test', 'cargo test till'],
+  ['python3 -m unittest', 'python3 -m unittest test_till'],
+  ['npm test', 'npm run test:unit'],
+])('`%s` has not passed because `%s` has', (failed, passed) => {
+  expect(
+    play([
+      [failed, 'FAILED'],
+      [passed, 'SUCCEEDED', PASSED],
+      [failed, 'SUCCEEDED', PASSED],
+    ]),
+  ).toEqual(['0']);
+  expect(
+    play([
+      [failed, 'FAILED'],
+      [passed, 'SUCCEEDED', PASSED],
+    ]),
+  ).toEqual([]);
+});
+
 const LINTED = '> lint\n> node lint.js\n\nprice.js: 1 line is too long\n';
 test.each([
   ['npm test', '# pass 1\n# fail 1\n', true],

@@ -6,7 +6,7 @@ import type { MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
-import { lostPlacesOf } from './claude-task-actions.ts';
+import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
 import {
   type Command,
   isDoneBy,
@@ -90,6 +90,7 @@ function isMended(script: readonly string[], later: readonly string[]): boolean 
 
 /** `sed … total.py` and below it the same loop over all scripts, which now ran to its end. */
 function repeats(later: Command, { line, folder }: Command): boolean {
+  if (later.line === line) return later.folder === folder;
   const before = later.line.slice(0, -line.length);
   const isLast = later.line.endsWith(line) && /(?:^|[;\n]|&&)\s*$/.test(before) && !/\bcd\b/.test(before);
   return isLast && later.folder === folder && !/[^|]\|[^|]/.test(withoutQuoted(line));
@@ -158,7 +159,9 @@ function decidedSince(
   const value = recordOf(parseRecord(answer)?.value);
   const isFileTool = call?.word === 'SUCCEEDED' && !FILE_LOOKS.has(call.name) && !command;
   const hasChanged = isFileTool || countOf(value.appliedFiles) > 0;
-  const decided = waiting.takeDecided(at, hasChanged ? textOf(call?.args) : '');
+  const { path = call?.target } = recordOf(parseRecord(textOf(call?.args)));
+  const changed = [textOf(path), ...placesOf(value, value.appliedNames)];
+  const decided = waiting.takeDecided(at, hasChanged ? changed : []);
   const lost = [...new Set([value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names)))];
   const hasRun = value.commandOutcome === 'SUCCEEDED';
   const isLeft = command && call.word !== 'SUCCEEDED' && !isLook;

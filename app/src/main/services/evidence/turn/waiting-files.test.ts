@@ -19,11 +19,7 @@ test('a refused line is made good once its agent, knowing of that, has done the 
     return end(id, 'varnolt_file_edit', { path: join(folder, name) }, 'SUCCEEDED');
   };
 
-  run(
-    'a',
-    'page="site/Our bees.html"; perl -pi -e "s/@1@/$(make photo)/" "$page" photos/1.jpg',
-    'HELD_BY_DOOR',
-  );
+  run('a', 'page="site/Our bees.html"; perl -pi -e "s/@1@/$(base64 photos/1.jpg)/" "$page"', 'HELD_BY_DOOR');
   run('b', 'cd site && sed -i "s/1/$(make year)/" "Our bees.html" about.html', 'HELD_BY_DOOR');
   // Sent with them: it says nothing of them.
   expect(edit('c', 'site/Our bees.html')).toBeUndefined();
@@ -89,5 +85,6 @@ test.each([
   writeFileSync(page, 'Edited by a tool.');
   expect(end('b', 'varnolt_file_edit', { path: page }, 'SUCCEEDED')).toBeUndefined();
   if (name === 'varnolt_file_move') rmSync(page);
+  else writeFileSync(join(folder, 'next.html'), '1');
   expect(end('c', name, next, 'SUCCEEDED')).toEqual(['a']);
 });

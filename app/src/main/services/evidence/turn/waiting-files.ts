@@ -17,6 +17,7 @@ interface WaitingFile {
 
 interface WaitingLine {
   readonly toolId: string;
+  readonly command: Command;
   files: readonly WaitingFile[];
   /** One of them has been changed since. */
   isBegun: boolean;
@@ -37,8 +38,9 @@ const FILES_MAX = 64;
 
 /** These change the files that they name. Any other program, as in `python3 sum.py may.csv`, may only read what is there. */
 const EDITORS = /^(?:sed|perl|ruby|g?awk|tee|truncate|touch|cp|mv|ln|mkdir|patch|git)$/;
-/** `open('may.csv')`, but not `open('may.csv', 'w')` */
-const READ_BY_CODE = /(?:open|read\w*|load\w*)\(\s*["']([^"']+)["']\s*\)/gi;
+/** `open('may.csv', encoding='utf-8')` and `Path('may.csv').read_text()`, but not `open('may.csv', 'w')` */
+const READ_BY_CODE =
+  /(?:(?:open|read\w*|load\w*)\(|Path\((?=[^)]*\)\.read))\s*["']([^"']+)["'](?!\s*,[^)]*["'][rbt]*[wax+][bt+]*["'])/gi;
 /** `sqlite3 shop.db < prices.sql` */
 const FED = /(?<!<)<\s*(?:(["'])(.*?)\1|([^\s"'`;&|<>()=]+))/g;
 
@@ -49,16 +51,21 @@ function operandsOf(line: string) {
     .map(({ program, rest }) => [program, ...rest]);
   const changing = calls.filter((words) => !subCommandReads(words));
   const edits = changing.filter(([program = '']) => EDITORS.test(program));
-  // A letter's template may have been read long before.
-  const edited = edits.flatMap((words) => (words[0] === 'cp' ? words.slice(-1) : words));
+  const isCopy = ([program = '']: readonly string[]) => /^(?:cp|ln)$/.test(program);
+  const copied = edits.filter(isCopy).flatMap((words) => words.slice(1, -1));
+  const edited = edits.flatMap((words) => (isCopy(words) ? words.slice(-1) : words));
   const changed = [...edited, ...writtenBy(line)];
   const others = changing.filter((words) => !edits.includes(words)).flat();
   const rest = line.replace(READ_BY_CODE, '');
   const readByCode = [...line.matchAll(READ_BY_CODE)].map(([, name = '']) => name);
   const fed = [...line.matchAll(FED)].map(([, , quoted, bare = '']) => quoted ?? bare);
   const read = [...others, ...fed, ...readByCode.filter((name) => !rest.includes(name))];
-  return { changed, read: read.filter((name) => !changed.includes(name)) };
+  const isUnchanged = (name: string) => !changed.includes(name);
+  return { changed, read: read.filter(isUnchanged), copied: copied.filter(isUnchanged) };
 }
+
+const wordsIn = (line: string): string[] =>
+  [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
 
 /** Of a folder, and of a name that means several files, it is that of all these. */
 function stampOfAll(path: string): string {
@@ -79,8 +86,8 @@ function filesNamed(command: Command): WaitingFile[] {
   const works = worksOf(command);
   const places = [...new Set([folder, ...works.flatMap((work) => work.folder || [])])];
   const onTheWay = works.flatMap(({ takes }) => takes);
-  const { changed, read } = operandsOf(line);
-  const names = [...line.matchAll(WORD)].map(([bare, , quoted]) => quoted ?? bare);
+  const { changed, read, copied } = operandsOf(line);
+  const names = wordsIn(line).filter((name) => !copied.includes(name));
   // `eval "sort a.txt > b.txt"`
   const inner = names.flatMap((name) => (name.includes(' ') ? name.split(/[\s"'`;&|<>()=]+/) : []));
   const made = [...changed, ...read, ...(line.match(QUOTED) ?? [])].filter((name) => NEW_FILE.test(name));
@@ -100,6 +107,11 @@ function filesNamed(command: Command): WaitingFile[] {
     .filter(({ path }) => path !== folder && isWithin(path, folder) && (FILE.test(path) || isFolder(path)))
     .slice(0, FILES_MAX);
 }
+
+/** `sed -i … Ann.txt` meant `letters/Ann.txt`, but `cp fees.csv old/fees.csv` speaks of both. */
+const isMeant = ({ command: { line, folder } }: WaitingLine, missing: string, other: string): boolean =>
+  basename(other) === basename(missing) &&
+  !wordsIn(line).some((word) => resolve(folder, word) === resolve(folder, other));
 
 export type WaitingFiles = ReturnType<typeof createWaitingFiles>;
 
@@ -126,15 +138,16 @@ export function createWaitingFiles() {
         hasRun && held.length > 0
           ? held
           : [...held, ...filesNamed(command).filter(({ path }) => !lost.includes(path))];
-      lines = [...lines, { toolId, files, isBegun: false, answer }];
+      lines = [...lines, { toolId, command, files, isBegun: false, answer }];
       return files.flatMap(({ path, mayStay }) => (mayStay ? [] : path));
     },
-    /** Another call has ended. `used`: what it was given, if it has changed files. Names the lines that are decided on. */
-    takeDecided(answer: number, used: string): string[] {
+    /** Another call has ended, and has changed these files. Names the lines that are decided on. */
+    takeDecided(answer: number, changed: readonly string[]): string[] {
       for (const line of lines) {
-        const isKnown = used !== '' && line.answer !== answer;
+        const isKnown = changed.length > 0 && line.answer !== answer;
         const isDone = ({ path, stamp }: WaitingFile) =>
-          isKnown && (stampOfAll(path) !== stamp || used.includes(basename(path)));
+          isKnown &&
+          (stampOfAll(path) !== stamp || (!stamp && changed.some((other) => isMeant(line, path, other))));
         const left = line.files.filter((file) => !isDone(file));
         line.isBegun ||= left.length < line.files.length;
         // What somebody else has changed meanwhile says nothing of the line.

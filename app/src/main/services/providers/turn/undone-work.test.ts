@@ -119,6 +119,20 @@ test.each<[string, readonly (string | number)[], ...Step[]]>([
     python("for row in open('members.csv'):", "  open(row[:3] + '.md', 'w').write(1)"),
     RAISE,
   ],
+  [
+    'a letter that is only named in another file',
+    ['letters/Ann.txt'],
+    "sed -i 's/2026/2027' letters/Ann.txt",
+    ['members.csv', 'Ann,3', 'letters/Ann.txt,3'],
+  ],
+  ['a copy of a list that has changed', ['old/members.csv'], 'cp members.csv old/members.csv', RAISE],
+  ['a copy into a folder that is not there', [0], 'cp members.csv old/', RAISE],
+  [
+    'what code was to make of a list that has changed',
+    [0],
+    python("for row in open('members.csv', encoding='utf-8'):", '  save(row)'),
+    RAISE,
+  ],
   ['a PDF of a letter that has changed', [0], 'nooffice --convert-to pdf letters/Ann.txt', EDIT],
   [
     'a change that a script has only looked at',
