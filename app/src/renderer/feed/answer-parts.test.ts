@@ -235,7 +235,7 @@ test('of a command that failed for want of a second project the person reads why
   await expect.poll(() => texts('.turn-report li')).toEqual([reason]);
 });
 
-test('a command that failed in one project has not worked because it did in another', async () => {
+test('a command that failed has not worked because it did in another folder, or because one like it did', async () => {
   projects.splice(
     0,
     projects.length,
@@ -254,8 +254,15 @@ test('a command that failed in one project has not worked because it did in anot
   // It was the wrong folder.
   run('e', 'node sum.js', '/code/p', false);
   run('f', 'node sum.js', '/code/p/tools', true);
+  run('g', 'npm test', '/code/p/till', false);
+  run('h', 'npm test', '/code/p/shop', true);
+  // Of long lines only the beginning stands there.
+  run('i', 'node send.js --to …', '/code/p', false);
+  run('j', 'node send.js --to …', '/code/p', true);
   page.event({ type: 'done', text: 'It is tidy.' });
-  await expect.poll(() => texts('.turn-report li')).toEqual(['cargo test', 'cargo fmt (q)']);
+  await expect
+    .poll(() => texts('.turn-report li'))
+    .toEqual(['cargo test', 'cargo fmt (q)', 'npm test', 'node send.js --to …']);
 });
 
 test("beside a build the agent's own edit stands first, and all the rest unfolds", async () => {

@@ -20,6 +20,7 @@ import {
 import { setLiveAction } from './live-phase.ts';
 import {
   closeStep,
+  isCutShort,
   isOpen,
   makeFeedStep,
   makeGood,
@@ -44,9 +45,10 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     if (kind === 'search') fold._place = fold._place === null || fold._place === place ? place : '';
     const last = fold._lastStep;
     const project = data.folder && projectWith(`${data.folder}/`)?.path;
-    const key = [base, project, ...(data.files ?? [])].join('\n');
+    const ownId = isCutShort(kind, base) ? data.toolId : '';
+    const key = [base, ownId, data.folder, ...(data.files ?? [])].join('\n');
     row = last?.dataset.act === kind && last._key === key ? last : addRow(fold, kind, base);
-    Object.assign(row, { _key: key, _project: project });
+    Object.assign(row, { _key: key, _project: project, _folder: data.folder });
     row._name = data.actName ?? '';
     row._files ??= new Set();
     for (const file of data.files ?? [place]) if (file) row._files.add(file.replace(/^\.\//, ''));

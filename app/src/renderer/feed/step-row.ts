@@ -6,11 +6,12 @@ import type { ActKind } from './act-kinds.ts';
 
 /** One row stands for the same action done once or several times in a row. */
 export interface StepRow extends HTMLElement {
-  /** By this a repeat is recognised: the label, with its files or its project. */
+  /** By this a repeat is recognised: the label, with its files or its folder. */
   _key?: string;
   _base?: string;
   /** In which its command ran. */
   _project?: string | undefined;
+  _folder?: string | undefined;
   /** The file or folder it was about. */
   _name?: string;
   /** The files that it was about, as the agent wrote their paths. */
@@ -60,6 +61,9 @@ export interface StepRow extends HTMLElement {
   /** With what words its programs have refused their input, by the action's id. */
   _refusals?: Map<string, readonly string[]>;
 }
+
+/** Two long commands may begin alike, and do different work. */
+export const isCutShort = (act: string, label: string): boolean => act === 'cmd' && label.endsWith('…');
 
 export const writtenByCommands = ({ _changedNames = [], _builtNames = [] }: StepRow): readonly string[] => [
   ..._changedNames,

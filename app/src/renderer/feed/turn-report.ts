@@ -17,7 +17,7 @@ import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
-import { missingEdits, type StepRow } from './step-row.ts';
+import { isCutShort, missingEdits, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 /** A file that only tells the studio what to do with a film, a picture or a sound. What has become of it is seen there. */
@@ -26,6 +26,8 @@ const IS_ORDER = new RegExp(`/${MEDIA_FOLDERS.media}/(?:.*/)?${MEDIA_FOLDERS.job
 interface ReportStep extends DoneStep {
   /** In which its command ran. */
   readonly project?: string | undefined;
+  readonly folder?: string | undefined;
+  readonly foundFaults?: boolean;
   readonly done: boolean;
   readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
@@ -102,10 +104,11 @@ export function turnReportSections(
   const succeeded = ({ done, failed }: ReportStep) => done && !failed;
   const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
   // Only a later success makes up for a failure.
-  /** An agent may begin in the outer of two projects, and find its way to the inner one. */
-  const isAgain = (later: ReportStep, { label, project = '', edits = [] }: ReportStep) =>
+  /** An agent may begin in the outer of two folders, where nothing runs, and find its way to the inner one. */
+  const isAgain = (later: ReportStep, { label, folder = '', foundFaults, edits = [] }: ReportStep) =>
     later.label === label &&
-    `${later.project ?? ''}/`.startsWith(`${project}/`) &&
+    !isCutShort(later.act, label) &&
+    ((later.folder ?? '') === folder || (!foundFaults && `${later.folder}/`.startsWith(`${folder}/`))) &&
     edits.every((path) => later.edits?.includes(path));
   const staysFailed = (step: ReportStep, at: number) =>
     step.failed &&
@@ -201,6 +204,8 @@ const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
   project: row._project,
+  folder: row._folder,
+  foundFaults: !!row._foundFaults,
   name: row._name,
   // A row that holds several tries keeps the mark of the worst. What a later step has made good was not done here.
   done:
