@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SoundItemMeta } from '../../shared/media/sound.ts';
+import { t } from '../base/i18n.ts';
 import { mediaPaint, mediaReload } from '../media/media-view.ts';
 import { takeJobNotes } from '../media-kit/job-notes.ts';
 import { type RunRecord, studioRuns } from '../media-kit/progress.ts';
@@ -329,21 +330,36 @@ test("a song that comes in leaves the words for another one's change alone", asy
   expect(sound.cur).toBe('/lib/new.mp3');
 });
 
+class Recorder {
+  onstop = () => {};
+  start() {}
+  stop() {
+    this.onstop();
+  }
+}
+
+test('what a muted microphone records takes the place of no sample', async () => {
+  stubMicrophone();
+  const soundOwnVoiceSave = vi.fn();
+  const { sound } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
+  stub('MediaRecorder', Recorder);
+  const getChannelData = () => new Float32Array(9);
+  stub('OfflineAudioContext', function context() {
+    return { decodeAudioData: async () => ({ getChannelData }) };
+  });
+  one('.snd-record').click();
+  await vi.waitUntil(() => sound.ownRec);
+  sound.ownRec?.stop();
+  await vi.waitUntil(() => document.body.textContent?.includes(t('voice.notHeard')));
+  expect(soundOwnVoiceSave).not.toHaveBeenCalled();
+});
+
 test('two presses open one microphone, which closes after thirty seconds or with the studio', async () => {
   const track = { stop: vi.fn() };
   const getUserMedia = stubMicrophone(track);
   const soundOwnVoiceSave = vi.fn(async () => ({ ok: true, file: '/lib/voice.wav', duration: 30 }));
   const { studio, sound } = await openSound([], { speech: { own: true } }, { soundOwnVoiceSave });
-  stub(
-    'MediaRecorder',
-    class {
-      onstop = () => {};
-      start() {}
-      stop() {
-        this.onstop();
-      }
-    },
-  );
+  stub('MediaRecorder', Recorder);
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const isRecording = () => vi.waitUntil(() => sound.ownRec);

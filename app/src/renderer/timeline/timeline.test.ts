@@ -4,7 +4,7 @@ import { cutAddClip, cutRemove } from '../../shared/montage/edits.ts';
 import { cutStep, cutUndo } from '../../shared/montage/history.ts';
 import { caption, clip, clipOf, filmOf, lane, sound, sources } from '../../shared/montage/testing/film.ts';
 import { openDialog } from '../base/dialog.ts';
-import { setUiLang } from '../base/i18n.ts';
+import { setUiLang, t } from '../base/i18n.ts';
 import { stubMicrophone } from '../voice/testing/microphone.ts';
 import type { TimelineHost } from './host.ts';
 import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, videoTimelineHead, vtlSrcBar } from './index.ts';
@@ -730,7 +730,7 @@ test('of a long video only a short piece asks for a picture of its own', async (
 });
 
 /** A microphone into which somebody speaks for so many seconds, whenever a recording is stopped. */
-function speaking(duration: number) {
+function speaking(duration: number, loudness = 0.5) {
   stubMicrophone();
   vi.stubGlobal(
     'MediaRecorder',
@@ -742,7 +742,7 @@ function speaking(duration: number) {
       }
     },
   );
-  const getChannelData = () => new Float32Array(9);
+  const getChannelData = () => new Float32Array(9).fill(loudness);
   const decodeAudioData = async () => ({ duration, sampleRate: 48_000, getChannelData });
   vi.stubGlobal('OfflineAudioContext', function context() {
     return { decodeAudioData };
@@ -769,6 +769,16 @@ test('a voice recorded on a full disk takes its place once there is room', async
   makeRoom({ ok: true, file: '/s/song.wav' });
   await vi.waitUntil(() => film.cut.voice.length);
   expect([film.cut.voice, toasts()]).toMatchObject([[{ name: 'song.wav', at: 4 }], '']);
+});
+
+test('a voice recorded with a muted microphone takes its place, and the person hears that it is silent', async () => {
+  const soundSaveRecord = async () => ({ ok: true, file: '/s/song.wav' });
+  const { host, film } = open({ clips: [clip('A', 10)] }, { soundSaveRecord });
+  speaking(5, 0);
+  await vtlRecord(host);
+  film.rec?.stop();
+  await vi.waitUntil(() => film.cut.voice.length);
+  expect(toasts()).toContain(t('voice.notHeard'));
 });
 
 test.each([

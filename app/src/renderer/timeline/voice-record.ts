@@ -6,13 +6,13 @@ import { sundrel } from '../base/sundrel.ts';
 import { soundWav } from '../media-kit/sound-wav.ts';
 import { mediaWarn } from '../media-kit/warn.ts';
 import { projectBaseName } from '../state/projects.ts';
+import { decodeRecorded, isUnheard } from '../voice/recorded-sound.ts';
 import { closeStream, openMicrophone } from '../voice/voice-settings.ts';
 import { vtlPut } from './actions.ts';
 import type { TimelineHost } from './host.ts';
 import { repaint, say } from './view.ts';
 
 const VTL_REC_MAX = 300;
-const WAV_RATE = 48_000;
 const FAILED = 'mvideo.tl.recFail';
 
 /** A recording's place in the film, and the seconds that passed until the film ran along. */
@@ -28,7 +28,7 @@ async function vtlRecSave(
   { at, lead = 0 }: Place,
   drop: () => void,
 ): Promise<void> {
-  const sound = await new OfflineAudioContext(1, 1, WAV_RATE).decodeAudioData(await recorded.arrayBuffer());
+  const sound = await decodeRecorded(recorded);
   const title = t('mvideo.tl.recTitle', { at: clockTime(new Date()) });
   const wav = soundWav([sound.getChannelData(0)], sound.sampleRate);
   const save = (untilSaved: boolean) => sundrel().soundSaveRecord(host.film.studio, wav, title, untilSaved);
@@ -40,6 +40,7 @@ async function vtlRecSave(
   }
   if (!answer.ok) return say(host, FAILED);
   drop();
+  if (isUnheard(sound)) mediaWarn(host.studio, t('voice.notHeard'));
   await host.videoReload();
   const { film } = host;
   film.fitNext = true;

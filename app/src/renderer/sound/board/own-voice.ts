@@ -12,6 +12,7 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuItem } from '../../media-kit/menu.ts';
 import { soundTime } from '../../media-kit/sound-wav.ts';
 import { studioLive } from '../../studio/studio-state.ts';
+import { decodeRecorded, isUnheard } from '../../voice/recorded-sound.ts';
 import { closeStream, openMicrophone } from '../../voice/voice-settings.ts';
 import { lengthOf, soundTitleOf } from '../captions.ts';
 import { playerOf, releasePlayer, soundLoad } from '../editor/sound-files.ts';
@@ -95,7 +96,11 @@ function record(host: SoundHost, stream: MediaStream): void {
     sound.ownRec = null;
     if (!studioLive(studio)) return;
     host.paintPanel();
-    await soundOwnSave(host, new Uint8Array(await new Blob(chunks).arrayBuffer()));
+    const recorded = new Blob(chunks);
+    const heard = await decodeRecorded(recorded).catch(() => undefined);
+    // It would take the place of a good sample.
+    if (heard && isUnheard(heard)) return tell(host, t('voice.notHeard'));
+    await soundOwnSave(host, new Uint8Array(await recorded.arrayBuffer()));
   };
   // A closed studio has no button left that could close the microphone.
   studio.signal.addEventListener('abort', rec.stop);
