@@ -186,7 +186,7 @@ export function turnReportSections(
     .filter(({ text }) => text)
     .map(
       ({ text, state, answer }) =>
-        `${text} — ${answer || t(`turnReport.q.${state === 'answered' ? 'answered' : 'open'}`)}`,
+        `${text} — ${answer || t(`turnReport.q.${state === 'unanswered' ? 'open' : state}`)}`,
     );
   return [
     {
@@ -286,7 +286,8 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     turn.bubble.querySelector('.turn-report')?.remove();
     const report = el('div', 'turn-report', ...sections.flatMap(drawSection));
     // Only what still waits for the person is marked.
-    if (turn.questions?.every(({ state }) => state === 'answered')) report.classList.add('is-answered');
+    if (turn.questions?.every(({ state }) => state === 'answered' || state === 'followed'))
+      report.classList.add('is-answered');
     turn.answerEl.after(report);
     // The saved answer has no report: there the workspace's own line tells of these edits.
     const missing = steps.flatMap((step) => step.missing ?? []);

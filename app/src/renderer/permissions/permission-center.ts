@@ -29,7 +29,7 @@ import { setActiveTab, syncTabBusy } from '../windows/tabs.ts';
 import { askCard } from './ask-card.ts';
 import { cardLine, type Decision, hasReview, shortened } from './card-parts.ts';
 import { questionCard } from './perm-question-card.ts';
-import { closeQuestionAnchor, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
+import { closeQuestionAnchor, isFollowed, liveTurnOf, noteQuestionAnchor } from './question-anchors.ts';
 import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
 import { saidToStep } from './said-to-step.ts';
 import { buttonSaid, subagentCard } from './subagent-card.ts';
@@ -202,8 +202,9 @@ export function onPermClosed(closed: CardClosed): void {
   // The person was still writing the answer, and can send it as a message now.
   if (col && typed) visitOf(col).write((words) => ({ ...words, text: joinTexts(words.text, typed) }));
   takeOut(card);
+  const mayBeAnswered = isFollowed(card);
   closeQuestionAnchor(card, false);
-  if (reason !== 'stop' && reason !== 'remote-answered')
+  if (!mayBeAnswered && reason !== 'stop' && reason !== 'remote-answered')
     flashStatus(
       t(CLOSED_TOASTS[reason] ?? 'perm.toast.closedUnanswered', { what: shortened(permWhatText(card)) }),
     );

@@ -62,6 +62,9 @@ export function noteQuestionAnchor(card: PermissionCard, bringToFront: () => voi
   questionAnchors.set(card.permId, { open, words, asked });
 }
 
+export const isFollowed = ({ permId }: PermissionCard): boolean =>
+  questionAnchors.get(permId)?.asked.state === 'followed';
+
 /**
  * A chosen answer stays beside the question, unless it is a secret. The person's own words are a message like any
  * other: they stay in sight when the turn is over.
@@ -76,7 +79,8 @@ export function closeQuestionAnchor(
   questionAnchors.delete(permId);
   const { open, words, asked } = anchor;
   words.hidden = false;
-  asked.state = isAnswered ? 'answered' : 'unanswered';
+  if (isAnswered) asked.state = 'answered';
+  else if (asked.state === 'open') asked.state = 'unanswered';
   open.disabled = true;
   open.textContent = t(`perm.card.question.${asked.state}`);
   open.removeAttribute('aria-label');

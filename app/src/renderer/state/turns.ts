@@ -37,7 +37,8 @@ export interface UsageMeta {
 /** A question that the agent asked in a turn. */
 export interface AskedQuestion {
   readonly text: string;
-  state: 'open' | 'answered' | 'unanswered';
+  /** "followed": the person has written a message since, which may answer it. */
+  state: 'open' | 'answered' | 'unanswered' | 'followed';
   /** Nothing for the answer to a secret question. */
   answer?: string;
 }

@@ -5,6 +5,7 @@ import type { CodexStreamData } from '../../shared/turn-events.ts';
 import { setUiLang } from '../base/i18n.ts';
 import { startFeed } from '../feed/start.ts';
 import { setRightDrawer } from '../frame/side-drawers.ts';
+import { onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { stopColumn } from '../send/stop.ts';
 import { startTurnDisplay } from '../send/turn-display.ts';
@@ -192,6 +193,21 @@ test('an answer that a message of the person cut in two is saved whole, with the
   expect(xInst('codex-1').chat?.messages).toMatchObject([
     { text: `${above}One folder.`, work: { items: [{ text: above.trim(), l: 1 }], from: above.length } },
   ]);
+});
+
+test('a question is left unanswered only when the person wrote nothing after it', () => {
+  const ask = (permId: string) =>
+    onPermRequest({ permId, instanceId: 'codex-1', kind: 'question', label: '', detail: permId });
+  const hear = () => event({ type: 'joined', qid: 'q2', late: 0 });
+  ask('Which?');
+  hear();
+  ask('When?');
+  for (const permId of ['Which?', 'When?'])
+    onPermClosed({ permId, instanceId: 'codex-1', reason: 'turn-end' });
+  const texts = (selector: string) =>
+    [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
+  expect(texts('.perm-asked button')).toEqual(['You wrote a message', 'Left unanswered']);
+  expect(texts('.toast')).toEqual(['Closed without an answer: The agent’s question']);
 });
 
 test('a message that was held back says why in its window, where no turn stands', () => {

@@ -9,6 +9,7 @@ import { pinToBottom } from './turn-place.ts';
 
 /** Makes place in the answer for a message of the person, above the last `late` signs: it tears no sentence in two. */
 export function openAnswer(turn: FeedTurn, late = begunSentence(turn.liveRaw)): void {
+  for (const asked of turn.questions ?? []) if (asked.state === 'open') asked.state = 'followed';
   const below = turn.liveRaw.slice(Math.max(0, turn.liveRaw.length - late));
   dropAnswerEnd(turn, below.length);
   pinToBottom(turn, () => {

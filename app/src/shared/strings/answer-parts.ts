@@ -130,6 +130,11 @@ export const answerPartsStrings: Strings = {
   'turnReport.questions': { ru: 'Вопросы', en: 'Questions', hy: 'Հարցեր' },
   'turnReport.more': { ru: 'и ещё {n}', en: 'and {n} more', hy: 'և ևս {n}' },
   'turnReport.q.answered': { ru: 'ответ получен', en: 'answered', hy: 'պատասխանված է' },
+  'turnReport.q.followed': {
+    ru: 'вы написали сообщение',
+    en: 'you wrote a message',
+    hy: 'դուք հաղորդագրություն եք գրել',
+  },
   'turnReport.q.open': { ru: 'без ответа', en: 'not answered', hy: 'անպատասխան է' },
   'verify.button': {
     ru: 'Проверить по чек-листу',

@@ -107,6 +107,11 @@ export const permCardsStrings: Strings = {
   'perm.card.question.skip': { ru: 'Пропустить', en: 'Skip', hy: 'Բաց թողնել' },
   'perm.card.question.open': { ru: 'Открыть вопрос', en: 'Open the question', hy: 'Բացել հարցը' },
   'perm.card.question.answered': { ru: 'Вы ответили', en: 'Answered', hy: 'Պատասխանված է' },
+  'perm.card.question.followed': {
+    ru: 'Вы написали сообщение',
+    en: 'You wrote a message',
+    hy: 'Դուք հաղորդագրություն եք գրել',
+  },
   'perm.card.question.unanswered': {
     ru: 'Остался без ответа',
     en: 'Left unanswered',
