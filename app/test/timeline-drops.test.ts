@@ -59,6 +59,10 @@ test('dropped and picked files land on their lanes, Alt replaces a clip, and a h
   await hands.headButton('a1', 'add').click();
   await page.locator('.media-menu .menu-row').last().click();
   await shows('a1', '0-2 2-4');
+  // Of an own sound only its lane tells what it is.
+  await expect
+    .poll(() => page.locator('.media-lib .media-row > span:first-child').allTextContents())
+    .toEqual(['Voice', 'Voice', 'Music', 'Music']);
 
   makeMedia(join(folder, 'poster.jpg'), { picture });
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${join(folder, 'poster.jpg')}'\n`);

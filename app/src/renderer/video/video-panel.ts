@@ -39,7 +39,7 @@ const BODIES: Readonly<Record<VideoTab, (host: VideoHost) => (Node | string)[]>>
   project: binProject,
 };
 
-/** What a pane of the Media tab was built from. Edits don't change that, and there may be hundreds of tiles. */
+/** What a pane of the Media tab was built from. Few edits change that, and there may be hundreds of tiles. */
 const builtFrom = new WeakMap<Element, readonly unknown[]>();
 
 function videoRail(host: VideoHost): HTMLElement {
@@ -80,6 +80,7 @@ function paintPane(host: VideoHost, lib: HTMLElement): void {
     film.items,
     film.photos,
     film.music,
+    [...new Set(film.cut.voice.map(({ name }) => name))].join(),
     libraryRuns('video', film.studio)
       .map(([id]) => id)
       .join(),

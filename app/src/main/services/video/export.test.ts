@@ -291,6 +291,11 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
     12,
   );
   expectNear(frames[23]?.at(0.5, 0.5) ?? [], [0, 0, 255], 6);
+
+  // A piece of the film is named by what lies in it.
+  await okOf(s.videoMontage('m', s.dir, { ...job, range: { a: 0, b: 0.2 } }));
+  const [, , piece] = Object.values<{ title: string }>(jsonAt(s.d.index).items);
+  expect(piece).toMatchObject({ title: t('main.mvideo.montageTitle', { n: 1 }), clips: 1 });
 });
 
 test("a frame or the sound of a film is saved by itself, however long the film's picture would take", async () => {

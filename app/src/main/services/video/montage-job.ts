@@ -54,7 +54,7 @@ export async function buildMontage(
   if (Math.max(spec.w, spec.h) > SIDE_MAX) return failure('main.mvideo.badRatio');
   const exported = await filmPlan(dir, job.exp);
   const film = { ...spec, final: exported?.final };
-  const { captions, wanted } = filmOf(film);
+  const { clips: placed, captions, wanted } = filmOf(film);
   if (lengthOf(wanted) <= 0) return failure('main.mvideo.emptyRange');
   const render = (partial: string) =>
     film.final?.at === undefined
@@ -75,7 +75,7 @@ export async function buildMontage(
   const result = await whenComplete(file, render);
   if (!result.ok) return ffFailure(result);
   lastBuilt.set(dir, { recipe, file });
-  const clips = spec.clips.length;
+  const clips = placed.filter((clip) => meets(clip, wanted)).length;
   enter(d, file, {
     kind: 'montage',
     title: freeTitle(d, str(job.title, 80) || t('main.mvideo.montageTitle', { n: clips })),

@@ -77,7 +77,9 @@ function photoTile(host: VideoHost, item: PhotoFile): HTMLElement {
 }
 
 function binSound(host: VideoHost, item: SoundFile): HTMLElement {
-  const voice = videoVoiceKind(item.kind);
+  // Of an own file only its lane tells.
+  const isSpoken = item.kind === 'import' && host.film.cut.voice.some(({ name }) => name === item.name);
+  const voice = isSpoken || videoVoiceKind(item.kind);
   const [kind, word] = voice
     ? ['voice', 'mvideo.tl.voice']
     : item.kind === 'sfx'
