@@ -74,8 +74,9 @@ test.each([
 
 test('a line held in the own shell is known again when the workspace runs it', () => {
   const line = `npm test | grep -E "it's" | tail`;
-  const held = { command: `/bin/bash -lc "npm test | grep -E \\"it's\\" | tail"` };
-  const run = { tool: 'varnolt_command', arguments: { executable: 'bash', argv: ['-c', line] } };
-  const labels = [CODEX_ITEM_STEPS.commandExecution?.act(held), CODEX_ITEM_STEPS.dynamicToolCall?.act(run)];
-  expect(labels.map((act) => act?.label)).toEqual([line, line]);
+  const held = { command: `/bin/bash -lc "npm test | grep -E \\"it's\\" | tail"`, cwd: '/p/a' };
+  const run = { tool: 'varnolt_command', arguments: { executable: 'bash', argv: ['-c', line], cwd: '/p/a' } };
+  const acts = [CODEX_ITEM_STEPS.commandExecution?.act(held), CODEX_ITEM_STEPS.dynamicToolCall?.act(run)];
+  const shown = { label: line, folder: '/p/a' };
+  expect(acts).toMatchObject([shown, shown]);
 });

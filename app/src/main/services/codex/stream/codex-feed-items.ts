@@ -103,7 +103,7 @@ function dynamicToolItemAct({ tool, arguments: input }: Frame): StepAct | undefi
   if (name === PICTURE_TOOL.name) return lookAct(recordOf(input).path);
   if (name === 'varnolt_command') {
     const line = commandLine(recordOf(input));
-    return { ...step('cmd', codexCmdLabel(line)), ...lineRuns(line) };
+    return { ...step('cmd', codexCmdLabel(line)), ...lineRuns(line), ...stepFolder(recordOf(input).cwd) };
   }
   const call = mcpCallName('varnolt_task_codex', name);
   const label = toolLabel(call, recordOf(input));
