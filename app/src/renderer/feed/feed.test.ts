@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import type { StepOutcome } from '../../shared/turn-events.ts';
+import { type ProjectEntry, projects } from '../state/projects.ts';
 import { runTurn } from '../turns/fixture.ts';
 import { applyCompaction } from './compaction-line.ts';
 import type { FeedTurn } from './feed-turn.ts';
@@ -123,6 +124,36 @@ test('files of one name in different folders are different files, by whatever pa
   expect(textOf('.fold-head')).toEqual(['Read 4 files']);
   step('read', '', 'cat d/*.ts');
   expect(textOf('.fold-head')).toEqual(['Read files']);
+});
+
+test("a file of another project is named with that, also in a saved answer, since the chat's own may have the same", () => {
+  projects.splice(0, projects.length, ...['/c/orders', '/c/van'].map((path) => ({ path }) as ProjectEntry));
+  Object.assign(turn.chat ?? {}, { project: '/c/orders' });
+  const edit = (label: string, actName: string, ...files: string[]) => {
+    const toolId = files.join();
+    turn.steps.set(toolId, appendFeedStep(turn, { toolId, actKind: 'edit', actName, label, files }));
+    close(toolId, 'SUCCEEDED');
+  };
+  const names = ['order.rs', 'van/src/order.rs'];
+  const files = ['/c/orders/src/order.rs', '/c/van/src/order.rs'];
+  edit('Edits order.rs', 'order.rs', ...files.slice(1));
+  expect(textOf('.fold-head')).toEqual(['Changed “van/src/order.rs”']);
+  edit('Edits order.rs', 'order.rs', ...files.slice(0, 1));
+  edit('Edits order.rs, order.rs', 'order.rs', ...files);
+  const rows = [`✓Edits ${names[1]}`, '✓Edits order.rs', `✓Edits ${names.join(', ')}`];
+  expect(textOf('.step')).toEqual(rows);
+  const work = collectWorkLog(turn) ?? { items: [] };
+  // Chats of before have only the file's own name.
+  const earlier = { k: 'step', text: 'Edits order.rs ×2', n: 2, f: files.slice(1) };
+  const command = { k: 'step', text: 'Command: make', c: files };
+  const feed = document.querySelector('.agent-history') as HTMLElement;
+  feed.replaceChildren();
+  addBotText(feed, 'Done', { role: 'bot', work: { items: [...work.items, earlier, command] } });
+  expect(textOf('.step')).toEqual([
+    ...rows,
+    `✓Edits ${names[1]} ×2`,
+    `✓Command: make → orders/src/order.rs ${names[1]}`,
+  ]);
 });
 
 test('a fold calls a file changed only once the change has landed', () => {

@@ -9,6 +9,7 @@ import { pinToBottom, timelineAppend } from '../turns/turn-place.ts';
 import { ACT_IC, type ActKind, actKindOf, foldKeyOf } from './act-kinds.ts';
 import { feedRow, setRowText } from './feed-row.ts';
 import type { FeedTurn, Fold } from './feed-turn.ts';
+import { homeOf } from './file-chip-open.ts';
 import {
   askedLabel,
   commandLabel,
@@ -18,6 +19,7 @@ import {
   moreLabel,
 } from './fold-labels.ts';
 import { setLiveAction } from './live-phase.ts';
+import { withProjects } from './names-apart.ts';
 import {
   closeStep,
   isCutShort,
@@ -35,13 +37,16 @@ const FOLD_PREVIEW = 5;
 export type ToolEvent = Partial<TurnEvents['tool']>;
 
 /** Draws an action of the agent and answers its row. */
-export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
-  const kind = actKindOf(data.actKind);
+export function appendFeedStep(turn: FeedTurn, event: ToolEvent): StepRow {
+  const kind = actKindOf(event.actKind);
+  const paths = [event.movedFrom ?? [], event.files ?? []].flat();
+  const inWords = (words = '') => withProjects(words, paths, homeOf(turn.bubble));
+  const data = { ...event, label: inWords(event.label), actName: inWords(event.actName) };
   const base = data.label || t('step.fallback');
   let row: StepRow | undefined;
   pinToBottom(turn, () => {
     const fold = feedFoldFor(turn, kind);
-    const place = data.actName ?? '';
+    const place = data.actName;
     if (kind === 'search') fold._place = fold._place === null || fold._place === place ? place : '';
     const last = fold._lastStep;
     const project = data.folder && projectWith(`${data.folder}/`)?.path;
@@ -49,7 +54,7 @@ export function appendFeedStep(turn: FeedTurn, data: ToolEvent): StepRow {
     const key = [base, ownId, data.folder, ...(data.files ?? [])].join('\n');
     row = last?.dataset.act === kind && last._key === key ? last : addRow(fold, kind, base);
     Object.assign(row, { _key: key, _project: project, _folder: data.folder });
-    row._name = data.actName ?? '';
+    row._name = data.actName;
     row._files ??= new Set();
     for (const file of data.files ?? [place]) if (file) row._files.add(file.replace(/^\.\//, ''));
     if (changesFiles(kind) && data.toolId && data.files)

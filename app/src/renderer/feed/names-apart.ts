@@ -1,5 +1,8 @@
 // A project may have ten files called "style.css". Only the main process knows them all.
+import { shownName } from '../../shared/done-work.ts';
+import { tellingName } from '../../shared/telling-name.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { projectWith } from '../state/projects.ts';
 import { fileTargetFrom, homeOf } from './file-chip-open.ts';
 
 /** Puts as many folders before the names of files as tell them from the others in their project. */
@@ -14,4 +17,22 @@ export async function tellApartInProject(part: HTMLElement): Promise<void> {
     const shown = link.querySelector('.md-file-name') ?? link;
     if (name.length > shown.textContent.length) shown.textContent = name;
   }
+}
+
+/**
+ * A step's words, in which each file of another project is named with that project: the chat's own may have such a file, too.
+ * `paths`: the files that they name, in this order.
+ */
+export function withProjects(words: string, paths: readonly string[], home = ''): string {
+  let told = '';
+  let rest = words;
+  for (const path of paths) {
+    const name = tellingName(path);
+    const at = ` ${rest}`.indexOf(` ${name}`);
+    if (at < 0) break;
+    const isElsewhere = (projectWith(path)?.path ?? home) !== home;
+    told += rest.slice(0, at) + (isElsewhere ? shownName([], path, home) : name);
+    rest = rest.slice(at + name.length);
+  }
+  return told + rest;
 }
