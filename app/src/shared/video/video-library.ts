@@ -45,6 +45,8 @@ export interface VideoEntry {
   origin?: string;
   /** How many clips a montage has. */
   clips?: number;
+  /** The frames of each second of a montage. */
+  fps?: number;
   /** Whether its captions stand in its picture. */
   captions?: boolean;
   subs?: readonly SubtitleLine[];

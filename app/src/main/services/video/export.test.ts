@@ -265,15 +265,24 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
   expect(titles[1]).toBe(`${titles[0]} 2`);
 
   // Saved as it is, a built film is copied, unless something in it has changed since.
-  const last = readFileSync(
-    Object.keys(jsonAt(s.d.index).items).map((name) => join(s.d.video, name))[1] ?? '',
-  );
+  const film = Object.keys(jsonAt(s.d.index).items).map((name) => join(s.d.video, name))[1] ?? '';
+  const last = readFileSync(film);
   const asBuilt = async (given: typeof job) => {
     const saved = await okOf(s.videoMontage('m', s.dir, { ...given, exp: { w: 1280, h: 720, fps: 30 } }));
     return readFileSync('path' in saved ? saved.path : '').equals(last);
   };
   expect(await asBuilt(job)).toBe(true);
   expect(await asBuilt({ ...job, overlays: [] })).toBe(false);
+  // So it is when it is saved as a clip of the library.
+  const copied = async (request: ExportRequest) =>
+    readFileSync((await s.exported({ src: film, w: 1280, h: 720, ...request })).path).equals(last);
+  expect([await copied({}), await copied({ fps: 24 }), await copied({ quality: 'max' })]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  put(film.replace(/mp4$/, 'srt'), '1\n00:00:00,000 --> 00:00:01,000\nHello\n');
+  expect(await copied({ subs: 'burn' })).toBe(false);
 
   const exp = { w: 64, h: 128, fit: 'blur', fps: 60, audio: false, format: 'mov', name: 'Film' };
   const exported = await okOf(s.videoMontage('m', s.dir, { ...job, exp }));

@@ -1,6 +1,6 @@
 // The Download window's side here: one file of the library is encoded anew for a size and a format.
 import { writeFileSync } from 'node:fs';
-import { isAbsolute, join } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import { exportBridge } from '../../../shared/channels/export.ts';
 import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 import type { Exported, MediaInfo, WorkFailure } from '../../../shared/video/video-library.ts';
@@ -10,6 +10,7 @@ import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
 import {
+  copyWhole,
   type FfResult,
   has,
   hasFilter,
@@ -36,6 +37,7 @@ import { type ExportTarget, exportFolder, isExported, targetOf } from './export/
 import { shareTeller, stoppable } from './progress.ts';
 import type { FilmFinal, RenderSpec } from './render/render-spec.ts';
 import { dirsOf, isReadable, NO } from './video-folders.ts';
+import { readEntries } from './video-index.ts';
 
 const SRC_RE = /\.(mp4|mov|m4v|png|jpe?g|webp|mp3|wav|flac|m4a)$/i;
 const SUBTITLES = 'subtitles.srt';
@@ -121,7 +123,12 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
           options.format === 'gif' ? await work(paletteArgs(src, facts, options), () => {}) : undefined;
         return colours?.ok === false ? colours : work([...args, partial]);
       });
-    const result = await target(encode);
+    const { fps } = readEntries(dirsOf(dir)).get(basename(src)) ?? {};
+    const isAsBuilt =
+      fps !== undefined &&
+      isLibraryForm(options, { w: facts.width, h: facts.height, fps }) &&
+      !(options.burn && subtitlesBeside(src));
+    const result = await target((partial) => (isAsBuilt ? copyWhole(src, partial, stop) : encode(partial)));
     if (isExported(result)) return result;
     const { stopped, unwritten, error } = result;
     return stopped ? STOPPED : { ok: false, unwritten, error: error || t('main.mexport.fail') };

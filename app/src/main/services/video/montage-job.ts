@@ -82,6 +82,7 @@ export async function buildMontage(
     ratio: str(job.ratio, 8) || '16:9',
     resolution: str(job.res, 8) || '1080p',
     clips,
+    fps: spec.fps,
     captions: captions.some((caption) => meets(caption, wanted)),
   });
   return { ok: true, file, missing };

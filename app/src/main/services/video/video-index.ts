@@ -26,7 +26,7 @@ const FIELDS = {
     'origin',
     'joins',
   ],
-  number: ['price', 'at', 'duration', 'shape', 'clips'],
+  number: ['price', 'at', 'duration', 'shape', 'clips', 'fps'],
   boolean: ['audio', 'captions'],
 };
 
