@@ -309,6 +309,24 @@ test.each([
   }
 });
 
+test('what no agent had heard when another message failed is a plain order after restarts, too', async () => {
+  const { engine } = run;
+  run.submit('raise the prices');
+  await settled();
+  const waiting = run.submit('and the fees');
+  engine.isBusy = true;
+  run.end(engine.started[0], { clean: false, answer: 'Half' });
+  await settled();
+  for (const _ of [1, 2]) {
+    vi.resetModules();
+    run = await openRun(dir);
+    run.shown();
+  }
+  run.outbox.decide('claude', waiting, 'resend');
+  await settled();
+  expect(run.engine.started).toMatchObject([{ text: 'and the fees' }]);
+});
+
 test('it still is no new order after a restart, which found it waiting to be sent again', async () => {
   const old = run.submit('raise all prices by 10 %');
   await settled();

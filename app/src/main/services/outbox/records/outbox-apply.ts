@@ -43,7 +43,7 @@ export const cutTurnOf = (r: OutboxRecord): string | undefined =>
 export function applyLine(r: OutboxRecord, line: StLine): boolean {
   if (line.s !== r.state && !canTransition(r.state, line.s)) return false;
   if (line.s === 'queued' && isCutOff(r)) r.restartResume = true;
-  if (line.s === 'queued' && r.reason === 'turnFailed') r.brokeOff = true;
+  if (line.s === 'queued' && r.state === 'failed' && r.reason === 'turnFailed') r.brokeOff = true;
   // A mere note leaves the state as it is, with its reason.
   if (line.s !== r.state) r.reason = line.reason || null;
   r.state = line.s;
