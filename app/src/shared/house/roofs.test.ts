@@ -174,6 +174,9 @@ test('the drawings of a house with a garage apart cut the house, and found nothi
     archElevFacade(house, archElevFrame(house), ARCH_ELEV_VIEWS[view], { locale: 'en' })
       .figures.filter(({ attrs }) => attrs.class === 'el-plinth')
       .map(({ attrs }) => attrs.points);
-  expect(plinths('front')).toEqual(['0,500 10000,500 10000,0 0,0', '12000,500 21000,500 21000,0 12000,0']);
-  expect(plinths('right')).toEqual(['-8000,500 0,500 0,0 -8000,0']);
+  expect(plinths('front')).toEqual([
+    '-250,500 10250,500 10250,0 -250,0',
+    '11750,500 21250,500 21250,0 11750,0',
+  ]);
+  expect(plinths('right')).toEqual(['-8250,500 250,500 250,0 -8250,0']);
 });

@@ -65,9 +65,9 @@ export const houseStagesStrings: Strings = {
   },
   'arch.sec.roof': { ru: 'Крыша', en: 'Roof', hy: 'Տանիք' },
   'arch.sec.roof.help': {
-    ru: 'Двускатная крыша самая простая и дешёвая, вальмовая лучше держит ветер. С уклона от 30° легче сходят вода и снег. Свес в 500–700 мм бережёт стены от дождя. Крыша строится над верхним этажом, у каждого крыла своя; выступающая часть нижнего этажа получает плоскую.',
-    en: 'A gable roof is the simplest and cheapest; a hip roof stands wind better. From 30° up, rain and snow run off more easily. An overhang of 500 to 700 mm keeps rain off the walls. The roof covers the top floor, each wing by itself; a part of a lower floor that juts out gets a flat one.',
-    hy: 'Երկլանջ տանիքն ամենապարզն ու էժանն է, քառալանջն ավելի լավ է դիմանում քամուն։ 30°-ից սկսած ջուրն ու ձյունը հեշտ են իջնում։ 500–700 մմ ելուստը պատերը պահում է անձրևից։ Տանիքը ծածկում է վերին հարկը՝ յուրաքանչյուր թևն առանձին․ ստորին հարկի դուրս եկող մասը հարթ տանիք է ստանում։',
+    ru: 'Двускатная крыша самая простая и дешёвая, вальмовая лучше держит ветер. С уклона от 30° легче сходят вода и снег. Свес в 500–700 мм бережёт стены от дождя. Он считается от оси стены. Крыша строится над верхним этажом, у каждого крыла своя; выступающая часть нижнего этажа получает плоскую.',
+    en: 'A gable roof is the simplest and cheapest; a hip roof stands wind better. From 30° up, rain and snow run off more easily. An overhang of 500 to 700 mm keeps rain off the walls. It is counted from the axis of the wall. The roof covers the top floor, each wing by itself; a part of a lower floor that juts out gets a flat one.',
+    hy: 'Երկլանջ տանիքն ամենապարզն ու էժանն է, քառալանջն ավելի լավ է դիմանում քամուն։ 30°-ից սկսած ջուրն ու ձյունը հեշտ են իջնում։ 500–700 մմ ելուստը պատերը պահում է անձրևից։ Այն հաշվվում է պատի առանցքից։ Տանիքը ծածկում է վերին հարկը՝ յուրաքանչյուր թևն առանձին․ ստորին հարկի դուրս եկող մասը հարթ տանիք է ստանում։',
   },
   'arch.sec.openings': { ru: 'Окна и двери', en: 'Windows and doors', hy: 'Պատուհաններ և դռներ' },
   'arch.sec.openings.help': {
@@ -133,7 +133,11 @@ export const houseStagesStrings: Strings = {
   'arch.f.build.floors.type': { ru: 'Тип перекрытий', en: 'Floor structure', hy: 'Ծածկի տեսակ' },
   'arch.f.roof.type': { ru: 'Форма крыши', en: 'Roof shape', hy: 'Տանիքի ձև' },
   'arch.f.roof.pitch': { ru: 'Уклон', en: 'Pitch', hy: 'Թեքություն' },
-  'arch.f.roof.overhang': { ru: 'Свес', en: 'Overhang', hy: 'Ելուստ' },
+  'arch.f.roof.overhang': {
+    ru: 'Свес от оси стены',
+    en: 'Overhang from wall axis',
+    hy: 'Ելուստ պատի առանցքից',
+  },
   'arch.f.roof.cover': { ru: 'Покрытие', en: 'Covering', hy: 'Ծածկույթ' },
   'arch.f.roof.insulT': { ru: 'Утеплитель', en: 'Insulation', hy: 'Ջերմամեկուսիչ' },
   'arch.f.build.openings.frame': { ru: 'Оконные рамы', en: 'Window frames', hy: 'Պատուհանի շրջանակներ' },

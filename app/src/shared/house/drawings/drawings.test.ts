@@ -153,11 +153,29 @@ test('one wing of an L has its gable at the corner where they meet, and the othe
   expect(gables).toEqual([1, 1, 0, 1]);
 });
 
+test.each(['strip', 'slab', 'piles'])(
+  'the plinth is as wide on a facade as on the section, and carries the whole walls: %s',
+  (type) => {
+    const house = starter();
+    Object.assign(house.foundation, { type, w: 500 });
+    const spanOf = (drawing: Drawing, look: string) => {
+      const along = looking(drawing, look).flatMap(({ points = '', x = 0, width = 0 }) =>
+        points ? String(points).split(' ').map(Number.parseFloat) : [Number(x), Number(x) + Number(width)],
+      );
+      return [Math.min(...along), Math.max(...along)];
+    };
+    const [side, cut] = [facade(house, 'right'), archElevSection(house, archElevFrame(house), lettering)];
+    const [[from = 0, to = 0], [start = 0, end = 0]] = [spanOf(side, 'el-plinth'), spanOf(side, 'el-wall')];
+    expect([from, to]).toEqual(spanOf(cut, 'el-cut is-concrete'));
+    expect(from <= start && end <= to).toBe(true);
+  },
+);
+
 test('a slab above the ground lies on its fill', () => {
   const house = starter();
   house.foundation.type = 'slab';
   const [fill] = looking(archElevSection(house, archElevFrame(house), lettering), 'el-plinth');
-  expect(fill?.points).toBe('-14000,300 -6000,300 -6000,500 -14000,500');
+  expect(fill?.points).toBe('-14200,300 -5800,300 -5800,500 -14200,500');
 });
 
 test('the section runs beside a wall, not along inside it', () => {

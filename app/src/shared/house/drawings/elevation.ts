@@ -16,7 +16,7 @@ import {
   times,
 } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
-import type { Box, HouseModel, Level, Pt, Wall } from '../model.ts';
+import { type Box, type HouseModel, type Level, type Pt, rowOf, type Wall } from '../model.ts';
 import { archRoofs, type Roof } from '../roofs.ts';
 import { archGround } from '../site.ts';
 import type { Drawing, Figure } from './figure.ts';
@@ -33,6 +33,7 @@ export type ElevName = keyof typeof ARCH_ELEV_VIEWS;
 
 export const ARCH_SLAB = 200;
 export const ARCH_FLAT_ROOF = 200;
+export const ARCH_GRILLAGE = 400;
 /** A wall that shows less than this share of its length is seen edge-on. */
 export const EDGE_ON = 0.1;
 const GROUND_PAST = 1200;
@@ -84,6 +85,13 @@ export function farthestFirst(f: Pt): (one: Wall, other: Wall) => number {
 export function archElevSpan(box: Box, axis: Pt): Pt {
   const positions = cornersOf(box).map((corner) => dot(corner, axis));
   return [Math.min(...positions), Math.max(...positions)];
+}
+
+/** How far the foundation reaches beyond the axes of the outer walls. */
+export function archFootReach(house: HouseModel): number {
+  const walls = archFirstLevel(house).walls.filter(({ ext }) => ext);
+  const { type, w } = house.foundation;
+  return (rowOf({ strip: w, piles: ARCH_GRILLAGE }, type) ?? Math.max(0, ...walls.map(({ t }) => t))) / 2;
 }
 
 interface Finish {

@@ -5,8 +5,10 @@ import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
 import { archEndsAlong } from '../roofs.ts';
 import {
   ARCH_FLAT_ROOF,
+  ARCH_GRILLAGE,
   archElevSight,
   archElevSpan,
+  archFootReach,
   archSeenEnd,
   EDGE_ON,
   type ElevFrame,
@@ -17,7 +19,6 @@ import { type Drawing, type Figure, group } from './figure.ts';
 import { finishRows, type Lettering, openingFigure, panel, shape, strokes } from './upright.ts';
 
 const ARCH_FACADE_ROWS = { brick: 300, siding: 200 };
-const GRILLAGE = 400;
 const ROOF_SEAMS = 400;
 
 /** What a selectable shape carries in `data-ref`. */
@@ -46,8 +47,10 @@ function stretches(house: HouseModel, { r, hu0, hu1 }: Sight): Pt[] {
 
 function foundation(house: HouseModel, sight: Sight): Figure[] {
   const { type, depth, slabT } = house.foundation;
-  const deep = rowOf({ strip: depth, slab: slabT }, type) ?? GRILLAGE;
-  return stretches(house, sight).flatMap(([from, to]) => {
+  const deep = rowOf({ strip: depth, slab: slabT }, type) ?? ARCH_GRILLAGE;
+  const reach = archFootReach(house);
+  return stretches(house, sight).flatMap(([first, last]) => {
+    const [from, to] = [first - reach, last + reach];
     const [g0, g1] = [sight.ground(from), sight.ground(to)];
     return [
       shape('el-below', from, g0, to, g1, to, g1 - deep, from, g0 - deep),

@@ -19,9 +19,11 @@ import type { HouseModel, Level, Pt, Wall } from '../model.ts';
 import { archStairParts, archStairSteps } from '../stairs.ts';
 import {
   ARCH_ELEV_VIEWS,
+  ARCH_GRILLAGE,
   ARCH_SLAB,
   archElevSight,
   archElevSpan,
+  archFootReach,
   archSeenEnd,
   EDGE_ON,
   type ElevFrame,
@@ -31,7 +33,6 @@ import type { Drawing, Figure } from './figure.ts';
 import { roofBeyond, roofCut } from './roof-cut.ts';
 import { type Lettering, panel, shape, strokes } from './upright.ts';
 
-const GRILLAGE = 400;
 const PILE_LENGTH = 2500;
 
 type Storey = ElevFrame['levels'][number];
@@ -121,9 +122,9 @@ function footing({ foundation }: HouseModel, u: number, ground: number): Figure[
   const { type, w, depth } = foundation;
   if (type === 'strip') return [panel('el-cut is-concrete', u - w / 2, u + w / 2, ground - depth, 0)];
   if (type !== 'piles') return [];
-  const head = Math.min(ground, -GRILLAGE);
+  const head = Math.min(ground, -ARCH_GRILLAGE);
   return [
-    panel('el-cut is-concrete', u - GRILLAGE / 2, u + GRILLAGE / 2, head, 0),
+    panel('el-cut is-concrete', u - ARCH_GRILLAGE / 2, u + ARCH_GRILLAGE / 2, head, 0),
     strokes('el-pile', [u, head, u, head - PILE_LENGTH]),
   ];
 }
@@ -186,7 +187,10 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
   const behind = roofBeyond(house, frame, sight, f);
   // A slab lies on its fill, which is higher where the ground is lower.
   const filledTo = (u: number) => Math.min(sight.ground(u), -slabT);
-  const fill = (type === 'slab' ? spans : []).map(([from, to]) =>
+  // Its walls stand on it with their whole thickness.
+  const reach = type === 'slab' ? archFootReach(house) : 0;
+  const slabs = spans.map(([from, to]): Pt => [from - reach, to + reach]);
+  const fill = (type === 'slab' ? slabs : []).map(([from, to]) =>
     shape('el-plinth', from, -slabT, to, -slabT, to, filledTo(to), from, filledTo(from)),
   );
   const figures = [
@@ -196,7 +200,7 @@ export function archElevSection(house: HouseModel, frame: ElevFrame, lettering: 
     // It rests on the walls, which reach into it.
     ...roofCut(house, frame, sight, f),
     ...frame.levels.flatMap((storey) => cut(house, storey, f, sight)),
-    ...spans.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),
+    ...slabs.map((span) => panel('el-cut is-concrete', ...span, -(type === 'slab' ? slabT : ARCH_SLAB), 0)),
   ];
   const dimAt = sight.lowest - (type === 'strip' ? depth : 600) - 1.6 * sight.size;
   const bottom = type === 'piles' ? sight.lowest - PILE_LENGTH + 1000 : 0;
