@@ -40,17 +40,19 @@ export interface Work {
   readonly isEdit: boolean;
 }
 
-/** `a.test.ts`, but neither `./...` nor `test/*.js`. */
-const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$/.test(word);
+/** `a.test.ts`, but neither `./...` nor `test/*.js` nor `tests/`. */
+const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$|^tests?\/$/.test(word);
 /** `cargo test till` and `python3 -m unittest test_till`, but neither `pytest tests` nor `vitest run` */
 const NAMES_SOME = /\b(?:test|unittest|pytest|jest|vitest run)(?: --)? (?!(?:tests?|run|discover)\b)\w/;
 /** `npm run test:unit`: others may stand beside it. */
 const SUITE = /\btest[:-](?!(?:all|ci|run)\b)\w/;
-/** `python3 manage.py test` and `php vendor/bin/phpunit` run all tests. */
-const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+)$/;
-/** By their names, or by the part of the project that they belong to: `npm test -w till`. */
+/** `python3 manage.py test`, `php vendor/bin/phpunit` and `jest -c jest.config.js` run all tests. */
+const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+|[\w-]+\.config\.\w+)$/;
+/** By their names, or by the part of the project that they belong to. */
 const BY_NAME =
-  /^(?:-[gktwC]|-run|workspace|--(?:grep|filter|workspace|package|prefix|cwd|test-?name-?pattern))(?:=|$)/i;
+  /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
+/** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
+const BY_PART = /^(?:cargo -p|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 
 /** `timeout`, `env` and others: the program after them does the work. */
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
@@ -111,18 +113,27 @@ export function lastChain(line: string): string {
   return line.slice(Math.max(...['|', ';', '\n'].map((sign) => signs.lastIndexOf(sign))) + 1);
 }
 
+/** `npm --prefix till test` is `cd till && npm test`. */
+function inItsFolder({ program, rest }: ProgramCall, place: string): ProgramCall & { place: string } {
+  const at = rest.findIndex((word) => /^(?:--prefix|--cwd|-C)$/.test(word));
+  if (at < 0 || !/^(?:npm|pnpm|yarn|bun|make|git)$/.test(program)) return { program, rest, place };
+  return { program, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
+}
+
 export function worksOf({ line, folder }: Command): Work[] {
-  let place = folder;
+  let here = folder;
   const written = writtenBy(line).map((name) => resolve(folder || '/', name));
-  const calls = (programCallsOf(line) ?? []).flatMap(({ program, rest }) => {
-    if (program === 'cd') place = resolve(place || '/', rest[0] ?? '');
+  const calls = (programCallsOf(line) ?? []).flatMap((call) => {
+    if (call.program === 'cd') here = resolve(here || '/', call.rest[0] ?? '');
+    const { program, rest, place } = inItsFolder(call, here);
     const words = [program, ...rest].filter((word) => rest[0] !== 'apply' || !HOW_APPLIED.test(word));
     if (AROUND.test(program) || isWrapper(program) || ONLY_STAGED.test(words.join(' '))) return [];
     const { runClass, installClass } = readArgvRunSignals(words);
-    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || BY_NAME.test(word)).join(' ');
+    const chooses = (word: string) => BY_NAME.test(word) || BY_PART.test(`${program} ${word}`);
+    const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
-    const isByName = rest.some((word) => BY_NAME.test(word));
+    const isByName = rest.some(chooses);
     const namesSome = NAMES_SOME.test(words.join(' '));
     const isPart = isByName || namesSome || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
     const script = isRun ? undefined : scriptRun(words, place);

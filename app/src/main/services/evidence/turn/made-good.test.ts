@@ -40,6 +40,9 @@ test.each([
   ['npm test -w till', 'npm test --workspace=shop'],
   ['npm --prefix till test', 'npm --prefix shop test'],
   ['cargo test', 'cargo test till'],
+  ['cargo test', 'cargo test -p till'],
+  ['cargo test -p till', 'cargo test -p shop'],
+  ['npx vitest run', 'npx vitest run --project unit'],
   ['python3 -m unittest', 'python3 -m unittest test_till'],
   ['npm test', 'npm run test:unit'],
 ])('`%s` has not passed because `%s` has', (failed, passed) => {
@@ -56,6 +59,20 @@ test.each([
       [passed, 'SUCCEEDED', PASSED],
     ]),
   ).toEqual([]);
+});
+
+test.each([
+  ['cargo test -p till', 'cargo test --workspace'],
+  ['npm --prefix till test', 'cd till && npm test'],
+  ['npx jest', 'npx jest -w 2 -c jest.config.js'],
+  ['python3 -m unittest', 'python3 -W error -m unittest'],
+])('`%s` has passed with `%s`', (failed, passed) => {
+  expect(
+    play([
+      [failed, 'FAILED'],
+      [passed, 'SUCCEEDED', PASSED],
+    ]),
+  ).toEqual(['0']);
 });
 
 const LINTED = '> lint\n> node lint.js\n\nprice.js: 1 line is too long\n';
