@@ -48,7 +48,7 @@ import { OUTDOOR_SHAPES } from './outdoor-shapes.ts';
 
 const BAR = 60;
 /** A floor lies this far above the top of the walls below it. */
-const FLOORING = 2;
+const FLOORING = 10;
 /** What stands at a wall may be this far from it. */
 const BEFORE_WALL = 100;
 /** A gable ends this far below the ridge, or its edge would show through the cover. */
@@ -239,6 +239,10 @@ export function arch3dFaces(house: HouseModel, shown: Shown): Face[] {
     const base = archFloorOf(house.levels, lv);
     const quadFor: QuadFor = (type, id) => quadOf({ type, id, lv });
     const openings = archFloorOpenings(house.levels, lv);
+    // The rooms' floors end at their walls. Where a wall has a gap, and above the walls below, the slab shows.
+    for (const piece of archIndoors(level.walls.filter(({ ext }) => ext)))
+      for (const part of archAroundOpenings(piece, openings))
+        quadOf()(lifted(part, base + FLOORING / 2), UP, 'floor');
     for (const { id, pts, floor } of level.rooms) {
       for (const piece of archAroundOpenings(pts, openings))
         quadFor('room', id)(

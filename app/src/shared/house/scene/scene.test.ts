@@ -186,6 +186,23 @@ test.each([
   expect(steps.filter((step) => archIsIn(floor, archCentroid(step)))).toEqual([]);
 });
 
+test('where an inner wall has a gap, the floor goes on through it, also over the walls below', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  for (const level of house.levels)
+    Object.assign(level, {
+      walls: wallsAround(through(0, 0, 8000, 0, 8000, 6000, 0, 6000)),
+      rooms: [],
+      items: [],
+      openings: [],
+    });
+  const floors = arch3dFaces(house, whole).filter(({ mat, n }) => mat === 'floor' && n === UP);
+  const under = (p: Pt) =>
+    floors.filter(({ pts }) => archIsIn([pts.map(([x, y]): Pt => [x, y])], p)).map(({ pts }) => pts[0]?.[2]);
+  expect(under([4000, 3000])).toEqual([5, 3005]);
+  expect(under([9000, 3000])).toEqual([]);
+});
+
 test('the wall cupboards of a kitchen leave its window free', () => {
   const house = starter();
   const walls = wallsAround(through(0, 0, 5000, 0, 5000, 4000, 0, 4000));
@@ -193,7 +210,7 @@ test('the wall cupboards of a kitchen leave its window free', () => {
   const cupboards = (sill: number) => {
     const openings = [{ id: 'o', wall: walls[0]?.id ?? '', kind: 'window', at: 2300, w: 1800, h: 500, sill }];
     Object.assign(house.levels[0], { walls, openings, items: [kitchen] });
-    const tops = of(arch3dFaces(house, whole), 'k').filter(({ pts }) => pts.every(([, , z]) => z === 2152));
+    const tops = of(arch3dFaces(house, whole), 'k').filter(({ pts }) => pts.every(([, , z]) => z === 2160));
     return tops.map(({ pts }) => boxAround(pts.map(([x, y]) => [x, y])));
   };
   expect(cupboards(900).map(({ x0, x1 }) => [x0, x1])).toEqual([[700, 4300]]);
@@ -216,7 +233,7 @@ test('a bench stands on the floor of its room, and outdoors on the ground', () =
   const house = starter();
   const benches = [9000, 24_000].map((y) => archAddItem(house.levels[0], 'bench', [8000, y]));
   const faces = arch3dFaces(house, whole);
-  expect(benches.map(({ id }) => top(of(faces, id)))).toEqual([852, 350]);
+  expect(benches.map(({ id }) => top(of(faces, id)))).toEqual([860, 350]);
 });
 
 test('a ray finds the nearest face, the floor and the place along a wall', () => {
