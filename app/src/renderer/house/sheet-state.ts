@@ -24,6 +24,7 @@ import {
 } from '../../shared/house/model.ts';
 import { archBlocked } from '../../shared/house/openings.ts';
 import { archLevelsParse } from '../../shared/house/read-levels.ts';
+import { archRidgeTurned } from '../../shared/house/roofs.ts';
 import type { Camera } from '../../shared/house/scene/camera.ts';
 import { ARCH_LIFT_SEEN, archUnderHouse } from '../../shared/house/site.ts';
 import { t } from '../base/i18n.ts';
@@ -181,13 +182,13 @@ const HIDDEN_ON_PLAN = {
 
 /** On the plan a wall in front of a window, or a house on a high pedestal, looks right. The person hears of what is new. */
 function tellHidden(sheet: ArchSheetState, before: string): void {
+  const was = parseArch(before);
+  if (!was || was.layoutName !== sheet.m.layoutName) return;
   for (const [words, pairsOf] of Object.entries(HIDDEN_ON_PLAN)) {
-    const pairs = pairsOf(sheet.m);
-    const was = pairs.length > 0 && parseArch(before);
-    if (!was || was.layoutName !== sheet.m.layoutName) continue;
     const known = pairsOf(was);
-    if (pairs.some((pair) => !known.includes(pair))) archTell(sheet, t(words));
+    if (pairsOf(sheet.m).some((pair) => !known.includes(pair))) archTell(sheet, t(words));
   }
+  if (archRidgeTurned(was, sheet.m)) archTell(sheet, t('arch.ridgeTurned'));
 }
 
 function notePlace({ places, tab, stage }: ArchSheetState, from: string, to: string): void {

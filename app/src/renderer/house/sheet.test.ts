@@ -11,6 +11,7 @@ import { archLayoutAdd, archStackLevel } from '../../shared/house/layouts.ts';
 import type { Level, Pt, Wall } from '../../shared/house/model.ts';
 import { archHouseShift } from '../../shared/house/move.ts';
 import { archAddRadiators } from '../../shared/house/radiators.ts';
+import { archRoofs } from '../../shared/house/roofs.ts';
 import { archNewStair } from '../../shared/house/stairs.ts';
 import { archStretch } from '../../shared/house/stretch.ts';
 import {
@@ -813,6 +814,27 @@ test('who gives a plot a slope hears that the sauna uphill lifts the house', asy
       'lifts the house by 3′ 11″',
     ],
   ]);
+});
+
+test('who makes a house deeper than it is wide hears that its ridge turns, and can set the direction', async () => {
+  const { sheet } = await openHouse(archSerialize(starter()));
+  Object.assign(sheet, { stage: 'roof' }).redraw();
+  const deepen = (length: number) => {
+    const { levels } = sheet.m;
+    archSet(sheet, () => archStretch(levels, levels[0]?.walls[1] as Wall, length));
+    const told = textsOf('.toast').join();
+    document.querySelector('.toast')?.remove();
+    return [told, archRoofs(sheet.m)[0]?.alongX];
+  };
+  const turned =
+    'The ridge now runs the other way: it follows the longer side of the house. You can set it under “Roof”.';
+  expect([deepen(9000), deepen(11_000)]).toEqual([
+    ['', true],
+    [turned, false],
+  ]);
+  const ridge = one('[data-key="arch.f.roof.ridge"] select') as HTMLSelectElement;
+  Object.assign(ridge, { value: 'eastWest' }).dispatchEvent(new Event('change'));
+  expect([textsOf('.toast').join(), deepen(9000), deepen(11_000)]).toEqual(['', ['', true], ['', true]]);
 });
 
 test('who draws a partition into a window hears of it, once', async () => {

@@ -99,7 +99,7 @@ export interface HouseModel {
   currency: string;
   site: Site;
   levels: Level[];
-  roof: { type: string; pitch: number; overhang: number; cover: string; insulT: number };
+  roof: { type: string; ridge: string; pitch: number; overhang: number; cover: string; insulT: number };
   foundation: { type: string; depth: number; w: number; slabT: number; pileStep: number };
   build: {
     walls: { material: string };

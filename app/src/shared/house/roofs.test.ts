@@ -105,15 +105,17 @@ const everyday = GARAGES.flatMap(([wide, from, to], index) =>
 );
 
 test.each([
-  ['gable', 500],
-  ['hip', 500],
-  ['gable', 0],
-  ['hip', 0],
+  ['gable', 'longerSide', 500],
+  ['hip', 'longerSide', 500],
+  ['gable', 'longerSide', 0],
+  ['gable', 'eastWest', 500],
+  ['gable', 'northSouth', 500],
+  ['hip', 'longerSide', 0],
 ])(
-  'a %s roof with eaves of %i mm covers a house with garage and porch, no garden, and keeps no rain',
-  (type, overhang) => {
+  'a %s roof with its ridge %s and eaves of %i mm covers a house with garage and porch, no garden, and keeps no rain',
+  (type, ridge, overhang) => {
     for (const outline of everyday) {
-      const house = houseOf({ levels: [{ walls: wallsAround(outline) }], roof: { type, overhang } });
+      const house = houseOf({ levels: [{ walls: wallsAround(outline) }], roof: { type, ridge, overhang } });
       const roofs = archRoofs(house);
       const height = (p: Pt) => Math.max(-1, ...roofs.map((roof) => archInEaves(roof, p)));
       const floors = archIndoors(house.levels[0].walls).map((piece) => grown(boxAround(piece), overhang));

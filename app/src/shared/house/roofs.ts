@@ -1,6 +1,7 @@
 // A house has a roof over each of its wings. All are equally steep, so that the widest wing has the highest one, and the
 // ridges of the others run up to it.
 import { grown, sizeOf } from './geometry.ts';
+import { archIndoors } from './indoors.ts';
 import { archTopLevel } from './layouts.ts';
 import type { Box, HouseModel, Pt } from './model.ts';
 import { archWings } from './wings.ts';
@@ -20,21 +21,28 @@ export interface Roof {
 
 const AXES = { x: ['x0', 'x1'], y: ['y0', 'y1'] } as const;
 
-const runsAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
-const axesOf = (box: Box) => (runsAlongX(box) ? ([AXES.x, AXES.y] as const) : ([AXES.y, AXES.x] as const));
+const isLongAlongX = (box: Box): boolean => sizeOf(box)[0] >= sizeOf(box)[1];
+
+/** The ridge of the house itself. Those of its other wings run along them. */
+export const archRidgeAlongX = ({ roof: { type, ridge } }: HouseModel, box: Box): boolean =>
+  type === 'gable' && ridge !== 'longerSide' ? ridge === 'eastWest' : isLongAlongX(box);
+
+type Wing = Box & Pick<Roof, 'alongX'>;
+
+const axesOf = ({ alongX }: Wing) => (alongX ? ([AXES.x, AXES.y] as const) : ([AXES.y, AXES.x] as const));
 
 /**
  * Whether a ridge of about the same height runs beside the wing's and on past its end. A gable there would stand in the
  * valley between the two.
  */
-function endsBeside(wing: Box, at: keyof Box, wings: readonly Box[]): boolean {
+function endsBeside(wing: Wing, at: keyof Box, wings: readonly Wing[]): boolean {
   const [[start, end], [left, right]] = axesOf(wing);
   const widthOf = (box: Box) => box[right] - box[left];
   return wings.some((other) => {
     const isPast = other[start] < wing[at] && wing[at] < other[end];
     const isMet = other[left] < wing[right] && wing[left] < other[right];
     const isAside = other[left] < wing[left] !== other[right] > wing[right];
-    const isAlike = runsAlongX(other) === runsAlongX(wing) && 2 * widthOf(other) > widthOf(wing);
+    const isAlike = other.alongX === wing.alongX && 2 * widthOf(other) > widthOf(wing);
     return isPast && isMet && isAside && isAlike;
   });
 }
@@ -42,11 +50,14 @@ function endsBeside(wing: Box, at: keyof Box, wings: readonly Box[]): boolean {
 /** The widest first. A top level without walls has none. */
 export function archRoofs(house: HouseModel): Roof[] {
   const { type, overhang } = house.roof;
-  const wings = archWings(archTopLevel(house));
-  const freeEnd = (wing: Box, at: keyof Box) =>
+  const wings = archWings(archTopLevel(house)).map((box, index): Wing => {
+    const alongX = index === 0 ? archRidgeAlongX(house, box) : isLongAlongX(box);
+    return { ...box, alongX };
+  });
+  const freeEnd = (wing: Wing, at: keyof Box) =>
     type === 'hip' || endsBeside(wing, at, wings) ? 'hip' : 'gable';
   return wings.flatMap((wing, index) => {
-    const [alongX, eaves] = [runsAlongX(wing), grown(wing, overhang)];
+    const [{ alongX }, eaves] = [wing, grown(wing, overhang)];
     const [[start, end], [left, right]] = axesOf(wing);
     const half = (wing[right] - wing[left]) / 2;
     // Where the ridge lies half the wing's width inside a wider one on all sides, that one's roof is higher.
@@ -68,7 +79,7 @@ export function archRoofs(house: HouseModel): Roof[] {
       const met = hosts.find(({ from, to }) => from <= ridge && ridge <= to)?.host;
       if (!met) return [eaves[near], freeEnd(wing, near)];
       // A garage's roof goes on to the gable wall of the house, and its end is hidden in there.
-      const isAtGable = runsAlongX(met) === alongX && freeEnd(met, far) === 'gable';
+      const isAtGable = met.alongX === alongX && freeEnd(met, far) === 'gable';
       return isAtGable ? [grown(met, -overhang)[far], 'gable'] : [ridge, 'valley'];
     };
     return ridges.flatMap(([from, to]): Roof[] => {
@@ -77,6 +88,17 @@ export function archRoofs(house: HouseModel): Roof[] {
       return first < last ? [{ box, alongX, half: half + overhang, ends: [before, after] }] : [];
     });
   });
+}
+
+/** Whether the ridge has turned with the longer side of the house. Before there are rooms there is no roof to speak of. */
+export function archRidgeTurned(was: HouseModel, now: HouseModel): boolean {
+  const [before, after] = [was, now].map((house) => {
+    const follows = house.roof.type === 'gable' && house.roof.ridge === 'longerSide';
+    return follows && archIndoors(archTopLevel(house).walls).length > 0
+      ? archRoofs(house)[0]?.alongX
+      : undefined;
+  });
+  return before !== undefined && after !== undefined && before !== after;
 }
 
 /** The ends in the order in which an axis along the ridge meets them. */

@@ -58,6 +58,11 @@ export const ARCH_SETUP: Readonly<Record<Stage, readonly SetupField[]>> = {
   floors: [{ p: 'build.floors.type', opt: ['rc', 'hollow', 'timber'] }],
   roof: [
     { p: 'roof.type', opt: ['gable', 'hip', 'flat'] },
+    {
+      p: 'roof.ridge',
+      opt: ['longerSide', 'eastWest', 'northSouth'],
+      when: (house) => house.roof.type === 'gable',
+    },
     { p: 'roof.pitch', num: [5, 60, 30], unit: 'deg', when: isPitched },
     { p: 'roof.overhang', num: [0, 1500, 500], unit: 'mm' },
     { p: 'roof.cover', opt: ['metal', 'soft', 'profile', 'seam'], when: isPitched },

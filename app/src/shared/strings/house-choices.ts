@@ -153,6 +153,13 @@ export const houseChoicesStrings: Strings = {
     en: 'Mansard (drawn as a gable)',
     hy: 'Մանսարդային (գծվում է երկլանջ)',
   },
+  'arch.o.roof.ridge.longerSide': {
+    ru: 'Вдоль длинной стороны',
+    en: 'Along the longer side',
+    hy: 'Երկար կողմի երկայնքով',
+  },
+  'arch.o.roof.ridge.eastWest': { ru: 'С запада на восток', en: 'West to east', hy: 'Արևմուտքից արևելք' },
+  'arch.o.roof.ridge.northSouth': { ru: 'С севера на юг', en: 'North to south', hy: 'Հյուսիսից հարավ' },
   'arch.o.roof.cover.metal': { ru: 'Металлочерепица', en: 'Metal tile', hy: 'Մետաղակղմինդր' },
   'arch.o.roof.cover.soft': { ru: 'Гибкая черепица', en: 'Bitumen shingles', hy: 'Ճկուն կղմինդր' },
   'arch.o.roof.cover.profile': { ru: 'Профнастил', en: 'Profiled sheet', hy: 'Պրոֆթիթեղ' },

@@ -132,6 +132,7 @@ export const houseStagesStrings: Strings = {
   'arch.f.build.walls.material': { ru: 'Материал стен', en: 'Wall material', hy: 'Պատերի նյութ' },
   'arch.f.build.floors.type': { ru: 'Тип перекрытий', en: 'Floor structure', hy: 'Ծածկի տեսակ' },
   'arch.f.roof.type': { ru: 'Форма крыши', en: 'Roof shape', hy: 'Տանիքի ձև' },
+  'arch.f.roof.ridge': { ru: 'Конёк', en: 'Ridge', hy: 'Գագաթնագիծ' },
   'arch.f.roof.pitch': { ru: 'Уклон', en: 'Pitch', hy: 'Թեքություն' },
   'arch.f.roof.overhang': {
     ru: 'Свес от оси стены',

@@ -69,6 +69,11 @@ export const houseStrings: Strings = {
     en: 'The building uphill now lifts the house, for they have one floor level. Look at the elevations.',
     hy: 'Լանջով վերև գտնվող շինությունն այժմ բարձրացնում է տունը՝ հատակի մակարդակը նույնն է։ Նայեք ճակատները։',
   },
+  'arch.ridgeTurned': {
+    ru: 'Конёк теперь идёт в другую сторону: вдоль длинной стороны дома. Направление задаётся в разделе «Крыша».',
+    en: 'The ridge now runs the other way: it follows the longer side of the house. You can set it under “Roof”.',
+    hy: 'Գագաթնագիծն այժմ այլ ուղղությամբ է անցնում՝ տան երկար կողմի երկայնքով։ Ուղղությունը տրվում է «Տանիք» բաժնում։',
+  },
   'arch.wallShort': {
     ru: 'В этой стене нет места для такого проёма.',
     en: 'This wall has no room for the opening.',

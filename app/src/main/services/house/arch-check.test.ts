@@ -203,7 +203,7 @@ test('a field that no house has is told once, with what there is', () => {
   const only = "is dropped by the app, so don't report it as done: there is only";
   expect(problems(green)).toEqual([
     expect.stringMatching(`^"facade" of the house ${only} app, .*, build, `),
-    '"roof" is dropped by the app: it must be an object with type, pitch, overhang, cover, insulT',
+    '"roof" is dropped by the app: it must be an object with type, ridge, pitch, overhang, cover, insulT',
     `"colour" of "build" ${only} walls, floors, openings, util, facade, interior, off`,
     `"color" of "build.facade" ${only} insul, insulT, finish`,
     `"colour" of walls ${only} id, a, b, t, ext`,

@@ -18,6 +18,9 @@ import { archField, numberField } from './field.ts';
 /** No own variant can have this value: one holds no control character. */
 const OWN = '\nown';
 
+/** There are no others than those named. */
+const DIRECTIONS = ['site.fallDir', 'roof.ridge'];
+
 /** Who tries another roof in one layout would else meet it in the one that was chosen, and only on paper. */
 export function archTellLayouts(sheet: ArchSheetState, path: string): void {
   if (sheet.m.alts && !path.startsWith('site.')) archTell(sheet, t('arch.setup.allLayouts'));
@@ -41,7 +44,7 @@ function archOwnInput(sheet: ArchSheetState, list: Element, path: string): void 
 }
 
 function choiceRow(sheet: ArchSheetState, { p }: ChoiceField): HTMLElement {
-  const own = p === 'site.fallDir' ? [] : [[OWN, t('arch.custom.add')] as const];
+  const own = DIRECTIONS.includes(p) ? [] : [[OWN, t('arch.custom.add')] as const];
   const choices = [...archChoiceOptions(sheet.m, p), ...own];
   const list: HTMLElement = choiceList(choices, archVariant(sheet.m, p), (value) => {
     if (value === OWN) archOwnInput(sheet, list.parentElement ?? list, p);

@@ -12,12 +12,11 @@ import {
   dot,
   moved,
   radians,
-  sizeOf,
   times,
 } from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
 import { type Box, type HouseModel, type Level, type Pt, rowOf, type Wall } from '../model.ts';
-import { archRoofs, type Roof } from '../roofs.ts';
+import { archRidgeAlongX, archRoofs, type Roof } from '../roofs.ts';
 import { archGround } from '../site.ts';
 import type { Drawing, Figure } from './figure.ts';
 import { archElevDim, archElevMarks, archElevWindow, type Lettering, strokes } from './upright.ts';
@@ -48,7 +47,7 @@ export interface ElevFrame {
   readonly roofs: readonly (Roof & { readonly ridge: number })[];
   /** The highest ridge. */
   readonly ridge: number;
-  /** Whether the house is longer along the plan's x; the section runs across that. */
+  /** Whether the ridge of the house runs along the plan's x; the section runs across it. */
   readonly alongX: boolean;
 }
 
@@ -64,8 +63,7 @@ export function archElevFrame(house: HouseModel): ElevFrame {
     return { ...roof, ridge: eave + rise };
   });
   const ridge = Math.max(eave, ...roofs.map((roof) => roof.ridge));
-  const [width, depth] = sizeOf(houseBox(archTopLevel(house)));
-  return { levels, eave, roofs, ridge, alongX: width >= depth };
+  return { levels, eave, roofs, ridge, alongX: archRidgeAlongX(house, houseBox(archTopLevel(house))) };
 }
 
 /** Of a wall that is seen edge-on only its end shows, where that stands free. */
