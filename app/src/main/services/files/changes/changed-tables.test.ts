@@ -55,6 +55,26 @@ test('the first row of a list without headings is a row, and names no column', (
   expect(changedCells(Buffer.from(bill), Buffer.from(changed))).toEqual(['B: £118.00 → £78.00 (Left, +1)']);
 });
 
+test('a payment that was taken back is no example of those that came in, and a note names nobody', () => {
+  const rows = [
+    '151;Petra;Breuer;ja;05.01.2027;',
+    '152;Jonas;Lang;nein;;',
+    '153;Jupp;Engels;ja;20.01.2027;ruft an',
+    '154;Jupp;Engels;nein;;',
+  ];
+  const list = ['Nr;Vorname;Name;Bezahlt;Am;Notiz', ...rows, ''].join('\n');
+  const told = (now: string) => changedCells(Buffer.from(list), Buffer.from(now));
+  const paid = list.replaceAll('nein;;', 'ja;21.01.2027;bar');
+  expect(told(paid.replace('ja;05.01.2027;', 'nein;;von der Bank zurück'))).toEqual([
+    'Bezahlt: ja → nein (Petra), nein → ja (2)',
+    'Am: 05.01.2027 → "" (Petra), "" → 21.01.2027 (2)',
+    'Notiz: "" → von der Bank zurück (Petra), "" → bar (2)',
+  ]);
+  expect(told(paid.replace('ja;20.01.2027;', 'nein;;'))[0]).toBe(
+    'Bezahlt: nein → ja (2), ja → nein (Nr 153)',
+  );
+});
+
 test('whoever fills a prepared row changes nothing old', () => {
   const [form, filled] = ['004;;;', '004;Bo;1,00;09.02.2027'].map((row) => Buffer.from(`${LIST}${row}\n`));
   expect(form && filled && changedCells(form, filled)).toEqual([]);

@@ -136,23 +136,24 @@ const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
 /** "14 times" or "2.5 kg" is no name. */
 const isName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !/^[\d.,]+ ?\p{L}+\.?$/u.test(cell);
 
-/** "Run 07" or "Day 2027-01-04", where the first column tells the rows apart. A name that has changed itself says enough. */
-function numberOf(rows: Rows, [number = '']: Row, cell: string, head: string): string | undefined {
-  if (isName(cell) || cell === number || !number) return undefined;
-  return rows.filter((each) => each[0] === number).length < 2 ? `${head} ${number}`.trim() : undefined;
-}
-
 /**
- * "Bloemendal, +3": whose row that is, best by a name that no other has, and how many more there are with other values.
- * `head`: of the first column.
+ * "Bloemendal, +3": whose row that is, best by a name that no other has, or else as "Run 07" by its first column, and how many more
+ * there are with other values. `head`: of the first column.
  */
 function whose(rows: Rows, row: Row, cell: string, count: number, head: string): string {
-  const names = row.filter((each) => each !== cell && isName(each));
-  const isOnce = (name: string) => {
-    const isThere = (cells: Row) => cells.includes(name);
+  const isOnce = (text: string) => {
+    const isThere = (cells: Row) => cells.includes(text);
     return rows.findIndex(isThere) === rows.findLastIndex(isThere);
   };
-  const name = names.find(isOnce) ?? names[0] ?? numberOf(rows, row, cell, head);
+  // A note that only some rows have is no name.
+  const isUsual = (at: number) => 2 * rows.filter((each) => each[at]).length > rows.length;
+  const isOther = (each: string) => each !== cell && isName(each);
+  const own = row.find((each, at) => isOther(each) && isOnce(each) && isUsual(at));
+  const [number = ''] = row;
+  const isNumbered = number && number !== cell && isOnce(number);
+  // A name that has changed itself says enough.
+  const numbered = isNumbered && !(isName(cell) && isOnce(cell)) ? `${head} ${number}`.trim() : undefined;
+  const name = own ?? numbered ?? row.find(isOther);
   return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
 }
 
@@ -161,15 +162,39 @@ const CELL_CHARS = 80;
 const inShort = (cell: string): string =>
   cell.length > CELL_CHARS ? `${cell.slice(0, CELL_CHARS)}…` : cell || '""';
 
-/** "Name: Zoë → Zoe (165)" or "Pay: 56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
-function inWords({ name, cells, count }: ColumnChange, rows: Rows, firstHead: string): string[] {
-  const [first] = cells;
-  const example = cells.find(([was, is]) => was.length !== is.length) ?? first;
-  if (!example) return [];
+/** Of more kinds of changes in a column one stands for all. */
+const KINDS_MAX = 3;
+
+type Cell = ColumnChange['cells'][number];
+
+/** All new prices are one kind of change, but "yes → no" is the opposite of "no → yes". */
+const kindOf = ([was, is]: Cell): string =>
+  JSON.stringify([was, is].map((text) => (isName(text) ? wordsOf(text) : Boolean(text))));
+
+/** "yes → no (2)" or "56 → 57 (Ott, +1)". Of prices that are all new one tells best what has become of their form. */
+function kindInWords(cells: readonly Cell[], count: number, rows: Rows, firstHead: string): string {
+  const example = cells.find(([was, is]) => was.length !== is.length) ?? cells[0];
+  if (!example) return '';
   const [was, is, row] = example;
   const isSame = count > 1 && cells.every((each) => each[0] === was && each[1] === is);
-  const where = isSame ? count : whose(rows, row, was, count, firstHead);
-  return [`${wordsOf(name)}: ${inShort(was)} → ${inShort(is)} (${where})`];
+  const where = isSame ? String(count) : whose(rows, row, was, count, firstHead);
+  return `${inShort(was)} → ${inShort(is)}${where === '1' ? '' : ` (${where})`}`;
+}
+
+/** "Paid: yes → no (Ott), no → yes (2)", and of many kinds "Name: Zoë → Zoe, +164". */
+function inWords({ name, cells, count }: ColumnChange, rows: Rows, firstHead: string): string[] {
+  const kinds = new Map<string, Cell[]>();
+  for (const cell of cells) {
+    const alike = kinds.get(kindOf(cell));
+    if (alike) alike.push(cell);
+    else kinds.set(kindOf(cell), [cell]);
+  }
+  const all = [...kinds.values()];
+  const told =
+    all.length > KINDS_MAX
+      ? [kindInWords(cells.slice(0, 1), 1, rows, firstHead), `+${count - 1}`]
+      : all.map((some) => kindInWords(some, all.length > 1 ? some.length : count, rows, firstHead));
+  return cells.length > 0 ? [`${wordsOf(name)}: ${told.join(', ')}`] : [];
 }
 
 /** An example for each column, and how many rows are gone. Nothing of a single old row: most orders change one. */

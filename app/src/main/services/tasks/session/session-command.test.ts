@@ -269,7 +269,7 @@ test("names that an agent's own line breaks beside its order are told, in whatev
   writeFileSync(at('hirers.csv'), 'no,name,hours\n1,Zoë,\n2,Siân,\n3,Ada,\n');
   await run('cat hirers.csv');
   const result = await run("sed 's/ë/e/; s/â/a/; 2s/$/7/' hirers.csv > /tmp/new; cat /tmp/new > hirers.csv");
-  expect(result).toMatchObject({ ok: true, word: expect.stringContaining('name: Zoë → Zoe (2)') });
+  expect(result).toMatchObject({ ok: true, word: expect.stringContaining('name: Zoë → Zoe, Siân → Sian') });
 });
 
 test('a new row of a workbook is written, and the agent hears which sum leaves it out, also where one has broken the workbook first', async () => {
