@@ -15,9 +15,9 @@ const isHeardIn = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
 export const isOwnSound = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
   c.alink === x.id && (x.link === c.id || isHeardIn(film, x, c));
 
-/** Whether a piece sounds a part of what an unlinked clip shows. One of both may have a repaired copy of the file. */
+/** Whether a piece sounds a part of what the clip shows. Of an unlinked one, either may have a repaired copy of the file. */
 const isSoundOf = (film: CutFiles, x: AudioPiece, c: Clip): boolean =>
-  (c.alink === x.id || (!!c.alink && x.src === 'video' && x.name === c.name)) && isHeardIn(film, x, c);
+  (c.alink === x.id || (x.src === 'video' && x.name === c.name)) && isHeardIn(film, x, c);
 
 /** Whether it does so at the very second at which that is shown. */
 const isInStep = (film: CutFiles, x: AudioPiece, scene: LaidClip): boolean =>
@@ -86,7 +86,7 @@ export function followPicture(film: CutFiles, lane: AudioPiece[], x: AudioPiece,
     }
     from = Math.max(from, 0, -beginOf(head));
     const to = run === runs.at(-1) ? end : cutTo(film, tail.c);
-    Object.assign(piece, { at: beginOf(head) + from, from, to, link: head.c.id });
+    Object.assign(piece, { at: beginOf(head) + from, from, to, link: head.c.alink && head.c.id });
     for (const { c } of run) if (c.alink === x.id) c.alink = piece.id;
     last = piece;
   }

@@ -130,7 +130,7 @@ function moveTitles(
   }
 }
 
-/** Sounds of a lane that move together. */
+/** Sounds of a lane that move together; none of one that has moved already. */
 interface Row extends TimeRange {
   by: number;
   readonly pieces: AudioPiece[];
@@ -152,7 +152,7 @@ function endSongs(film: CutState, row: Row, end: number): void {
 
 /**
  * Songs or sentences in a row stay so, and none begins before those ahead of it have ended. What begins with its scene
- * begins a row: a sentence, and a song of `cues`. The song ahead of that ends when it begins.
+ * begins a row: a sentence, and a song of `cues`. The song ahead of that ends when it begins. What is `moved` stays there.
  */
 function moveSound(
   film: CutState,
@@ -160,6 +160,7 @@ function moveSound(
   shiftOf: (at: number, end: number) => number,
   goesOn: (last: TimeRange, x: TimeRange) => boolean,
   cues: ReadonlySet<AudioPiece>,
+  moved: readonly Row[],
 ): void {
   const rows: Row[] = [];
   for (const x of [...pieces].sort((one, other) => one.at - other.at)) {
@@ -172,9 +173,9 @@ function moveSound(
   }
   for (const row of rows) row.by = shiftOf(row.a, row.b);
   const ahead: Row[] = [];
-  for (const row of rows.sort((one, other) => one.a + one.by - other.a - other.by)) {
+  for (const row of [...rows, ...moved].sort((one, other) => one.a + one.by - other.a - other.by)) {
     const isCue = row.pieces.some((x) => cues.has(x));
-    for (const last of ahead) {
+    for (const last of moved.includes(row) ? [] : ahead) {
       const { a, b, by } = last;
       if (isCue && a < row.a && b < row.b)
         endSongs(film, last, row.a > b + NEAR ? Math.min(b + by, row.a + row.by) : b + row.by);
@@ -217,7 +218,13 @@ export function carrySound(
   { shift, old, went, keepsPieces, starts = [] }: SceneMove,
 ): void {
   // One that follows its picture may get another one behind it on the lane.
-  const others = [...pieces].filter((x) => !followPicture(film, cutAudioOf(film.cut, key), x, old));
+  const followed: Row[] = [];
+  const others = [...pieces].filter((x) => {
+    const range = { a: x.at, b: x.at + cutAudioLen(film, x) };
+    const isFollowing = followPicture(film, cutAudioOf(film.cut, key), x, old);
+    if (isFollowing) followed.push({ ...range, by: x.at - range.a, pieces: [] });
+    return !isFollowing;
+  });
   for (const x of others) if (x.link) x.at = Math.max(0, x.at + shift(x.at, x.at, x.link));
   const loose = others.filter((x) => !x.link);
   const isMusic = key === 'a2';
@@ -237,6 +244,7 @@ export function carrySound(
           ? a < last.b + NEAR && b > last.b
           : isNear(a, last.b) && !old.clips.some(({ start }) => isNear(start, a)),
       cues,
+      isMusic ? [] : followed,
     );
   if (isMusic) carryMusic(film, loose, heardUnder(film, loose, shift, old), move, !keepsPieces);
   else move(loose);

@@ -54,6 +54,22 @@ test('no sentence begins before the one ahead of it has ended', () => {
   expect(lane(cut, 'a1')).toBe('n 0-29, w 29-31');
 });
 
+test('the sound that an agent laid on the voice lane stays in step with its scene, and a narration waits for its end', () => {
+  const ownSound = { name: 'long.mp4', src: 'video' };
+  const cut = filmOf({
+    clips: ['A', 'B', 'C'].map((id, n) => clip(id, 10, { from: 10 * n, to: 10 * n + 10, vol: 0 })),
+    voice: [
+      sound('a', 0, 10, ownSound),
+      sound('b', 10, 10, { ...ownSound, from: 10, to: 20 }),
+      sound('n', 20, 5),
+    ],
+  });
+  cutJoin(cut, cut.cut.clips, { type: 'fade', dur: 1 });
+  expect([lane(cut), lane(cut, 'a1')]).toEqual(['A 0-10, B 9-19, C 18-28', 'a 0-10, b 9-19, n 19-24']);
+  cutJoin(cut, cut.cut.clips, { type: '' });
+  expect(lane(cut, 'a1')).toMatch(/^a 0-10, b 10-20, /);
+});
+
 test('an agent’s transitions take them along, too, but for locked captions and a film whose lanes are loose', () => {
   const ops = [1, 2, 3].map((clip) => ({ op: 'transition', clip, type: 'fade', dur: 1 }));
   const [free, loose, locked] = [film(), film(), film()];
