@@ -275,6 +275,21 @@ test.each<[string, (own: Window) => unknown]>([
   expect([track.stop.mock.calls.length, own.find('.rec')]).toEqual([1, null]);
 });
 
+test('Enter ends the dictation and sends it, also once the tile that was pressed meanwhile is gone', async () => {
+  const own = openWindow();
+  await own.press('.mic');
+  speak();
+  const tile = document.body.appendChild(document.createElement('button'));
+  tile.focus();
+  pressKey('Enter');
+  await pass(1000);
+  expect([own.input.value, sent.mock.calls.length]).toEqual(['', 0]);
+  tile.remove();
+  pressKey('Enter');
+  await pass(1000);
+  expect([own.input.value, sent.mock.calls]).toEqual(['hello, world', [[own.col]]]);
+});
+
 /** An engine that takes two seconds. */
 const recognizeSlowly = () =>
   sundrel.transcribe.mockImplementation(

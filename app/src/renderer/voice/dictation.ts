@@ -4,6 +4,7 @@ import { button } from '../base/buttons.ts';
 import { t } from '../base/i18n.ts';
 import { pressedAt } from '../base/popup.ts';
 import { flashStatus } from '../base/toast.ts';
+import { enterShouldSend } from '../send/enter-sends.ts';
 import { inputOf, refreshSendState } from '../send/send-button.ts';
 import { visitOf } from '../send/unsent-text.ts';
 import { askingCardOf, focusInput } from '../windows/lookups.ts';
@@ -82,7 +83,7 @@ export function createDictation() {
       refreshSendState(mic.col);
     };
     mic.visit.left.addEventListener('abort', onLeft, { signal });
-    const keys = listenForEscape(mic);
+    const keys = listenForKeys(mic);
     const refuse = (note: string) => {
       keys.abort();
       if (signal.aborted) return;
@@ -107,10 +108,16 @@ export function createDictation() {
   }
 
   /** From the press on: the microphone may take a while to open. */
-  function listenForEscape(mic: Mic): AbortController {
+  function listenForKeys(mic: Mic): AbortController {
     const keys = new AbortController();
-    const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
-      if (key !== 'Escape' || defaultPrevented) return;
+    const onKey = (event: KeyboardEvent) => {
+      const { key, defaultPrevented, repeat, shiftKey } = event;
+      if (defaultPrevented) return;
+      // What was pressed meanwhile may be gone, and the cursor with it.
+      const { activeElement, body } = event.view?.document ?? document;
+      const isFree = !activeElement || activeElement === body;
+      if (key === 'Enter' && isFree && !repeat && enterShouldSend(shiftKey)) micSendWhenDone(mic.col);
+      if (key !== 'Escape') return;
       const recording = running;
       cancel(mic);
       if (recording?.mic === mic) void offerSaid(mic, recording.heard());
