@@ -61,6 +61,7 @@ test('a payment that was taken back is no example of those that came in, and a n
     '152;Jonas;Lang;nein;;',
     '153;Jupp;Engels;ja;20.01.2027;ruft an',
     '154;Jupp;Engels;nein;;',
+    '155;Jupp;Lang;ja;22.01.2027;',
   ];
   const list = ['Nr;Vorname;Name;Bezahlt;Am;Notiz', ...rows, ''].join('\n');
   const told = (now: string) => changedCells(Buffer.from(list), Buffer.from(now));

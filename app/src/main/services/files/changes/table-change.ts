@@ -137,23 +137,22 @@ const wordsOf = (cell = ''): string => cell.replace(/(?: \[[^\]]*\])+$/, '');
 const isName = (cell: string): boolean => /\p{L}{2}/u.test(cell) && !/^[\d.,]+ ?\p{L}+\.?$/u.test(cell);
 
 /**
- * "Bloemendal, +3": whose row that is, best by a name that no other has, or else as "Run 07" by its first column, and how many more
- * there are with other values. `head`: of the first column.
+ * "Bloemendal, +3": whose row that is, and how many more there are with other values. Best by its first names, or else as "Run 07"
+ * by its first column. `head`: of that.
  */
 function whose(rows: Rows, row: Row, cell: string, count: number, head: string): string {
-  const isOnce = (text: string) => {
-    const isThere = (cells: Row) => cells.includes(text);
+  const isOnly = (...texts: string[]) => {
+    const isThere = (cells: Row) => texts.every((text) => cells.includes(text));
     return rows.findIndex(isThere) === rows.findLastIndex(isThere);
   };
-  // A note that only some rows have is no name.
-  const isUsual = (at: number) => 2 * rows.filter((each) => each[at]).length > rows.length;
-  const isOther = (each: string) => each !== cell && isName(each);
-  const own = row.find((each, at) => isOther(each) && isOnce(each) && isUsual(at));
+  const names = row.filter((each) => each !== cell && isName(each));
+  const [first = '', second = first] = names;
+  const own = [first, second].find((name) => isOnly(name)) ?? (isOnly(first, second) && `${first} ${second}`);
   const [number = ''] = row;
-  const isNumbered = number && number !== cell && isOnce(number);
   // A name that has changed itself says enough.
-  const numbered = isNumbered && !(isName(cell) && isOnce(cell)) ? `${head} ${number}`.trim() : undefined;
-  const name = own ?? numbered ?? row.find(isOther);
+  const isNumbered = number && number !== cell && isOnly(number) && !(isName(cell) && isOnly(cell));
+  const name =
+    own || (isNumbered && `${head} ${number}`.trim()) || names.find((each) => isOnly(each)) || first;
   return name ? [wordsOf(name), ...(count > 1 ? [`+${count - 1}`] : [])].join(', ') : String(count);
 }
 
