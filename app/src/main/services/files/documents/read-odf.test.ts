@@ -25,3 +25,19 @@ test('the empty cells to the end of a LibreOffice list take no room, however man
     ['Bo', 'Bo', '=[-1,-3]*2'],
   ]);
 });
+
+test.each(['spreadsheet', 'text'])(
+  'what LibreOffice parts when it saves a file stays one word (%s)',
+  async (kind) => {
+    const words = async (sent: string, name: string) => {
+      const note = `<office:annotation><text:p>${sent}</text:p></office:annotation>`;
+      const cells = `<table:table-row><table:table-cell>${note}<text:p>${name}</text:p></table:table-cell></table:table-row>`;
+      const body = `<office:${kind}><table:table table:name="May">${cells}</table:table></office:${kind}>`;
+      return extractOdf(await odfWith({ 'content.xml': `<office:body>${body}</office:body>` }), {}).text;
+    };
+    const span = (text: string) => `<text:span text:style-name="T1">${text}</text:span>`;
+    expect(await words(span('To be paid'), `Jewel${span('ler')}`)).toBe(
+      await words('To be paid', 'Jeweller'),
+    );
+  },
+);

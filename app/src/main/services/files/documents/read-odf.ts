@@ -59,6 +59,8 @@ function bookRead(xml: string, isForHands: boolean) {
   return { text: texts.join('\n\n'), cells };
 }
 
+/** LibreOffice parts words by them that it has never changed. */
+const SPAN = /<\/?span\b[^>]*>/g;
 const SPACE = /\s+|<(?:s|tab|line-break)\b[^>]*>/g;
 
 export function extractOdf(bytes: Buffer, { isForHands = false }: Reading): DocumentRead {
@@ -67,10 +69,10 @@ export function extractOdf(bytes: Buffer, { isForHands = false }: Reading): Docu
   const body = xml.slice(xml.indexOf('<body'));
   const looks = odfLooks(xml);
   if (body.includes('<spreadsheet')) {
-    const { text, cells } = bookRead(body, isForHands);
+    const { text, cells } = bookRead(body.replace(SPAN, ''), isForHands);
     return { text: [text, ...shownIn(file, xml)].join('\n'), looks, cells };
   }
   const [head = '', foot = ''] = ['header', 'footer'].map((name) => aroundPages(file, name));
-  const text = pageText([head, body, foot].join('').replace(SPACE, ' '));
+  const text = pageText([head, body, foot].join('').replace(SPAN, '').replace(SPACE, ' '));
   return { text: [tidied(text), ...shownIn(file, [head, xml, foot].join(''))].join('\n'), looks };
 }
