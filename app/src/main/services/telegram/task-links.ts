@@ -32,6 +32,8 @@ export interface PendingOutcome {
   holdNotice?: HoldNotice | undefined;
   /** The cause that was delivered in this round. */
   holdTold?: string;
+  /** It came while a question of the agent was open. */
+  isReply?: boolean;
 }
 
 const FILE = 'telegram-pending.json';

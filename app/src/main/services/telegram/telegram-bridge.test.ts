@@ -143,6 +143,29 @@ test('a task that another one joined brings its own answer too', async () => {
   ]);
 });
 
+test('who answers a question of the agent by a message reads its answer once, without what it said before it asked', async () => {
+  const { bot, run, drained } = await desk();
+  bot.sendTask(ADDRESS, 'Put a notice on the page', 'first');
+  await drained();
+  const turn = run.engine.started[0];
+  const say = (...messages: string[]) =>
+    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', messages.pop(), { earlier: messages });
+  say('I need to know the days.');
+  const card = { permId: 'q', agent: 'claude', chatId: CHAT, label: 'Which days?', isOnPhone: false };
+  run.bridge.callPerson({ ...card, hearsMessages: true });
+  bot.sendTask(ADDRESS, 'Only Wednesday', 'second');
+  await drained();
+  run.bridge.endCall('q');
+  say('I need to know the days.', 'It stands there.');
+  const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
+  run.end(turn, { clean: true, answer: 'It stands there.', answeredAttempts });
+  await drained();
+  expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
+    'It stands there.',
+    t('main.telegram.answeredAbove'),
+  ]);
+});
+
 test('what an agent answers in passing is told at once, and its work goes on', async () => {
   const { run, bot, drained, heard } = await desk();
   bot.sendTask(ADDRESS, 'Make a German version', 'first');

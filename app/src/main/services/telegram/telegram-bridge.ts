@@ -103,7 +103,11 @@ export function createTelegramBridge() {
   });
   const links = createTaskLinks(() => deps().getUserDataDir(), log);
   const holds = createHoldNotices(links, { write, log });
-  const tasks = createTelegramTasks({ ports: deps, links, holds, resolveRoute, yesElsewhere, write, log });
+  const hasAsked = (chat: OfChat) =>
+    [...openCards.values()].some((card) => card.hearsMessages && isOf(chat)(card));
+  const tasks = createTelegramTasks({
+    ...{ ports: deps, links, holds, resolveRoute, yesElsewhere, hasAsked, write, log },
+  });
 
   const currentRoutes = () => buildRoutes(watchers, deps().chatStore, deps().getEnabledRoots()[0] ?? '', log);
 
@@ -192,10 +196,9 @@ export function createTelegramBridge() {
    * the person, which void the plan, and ask for the same once more.
    */
   function yesElsewhere(chat: OfChat, words: string): string | undefined {
-    const cards = [...openCards.values()].filter(isOf(chat));
-    const card = cards.findLast((each) => each.isYes?.(words));
+    const card = [...openCards.values()].filter(isOf(chat)).findLast((each) => each.isYes?.(words));
     // It may answer the agent's own question, which hears messages.
-    if (!card || cards.some(({ hearsMessages }) => hearsMessages)) return undefined;
+    if (!card || hasAsked(chat)) return undefined;
     // Its own notice would say the same once more.
     holds.dropCard(card.permId);
     const text = card.isOnPhone ? 'main.telegram.yesOnPhone' : 'main.telegram.yesAtDesk';

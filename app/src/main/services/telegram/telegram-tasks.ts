@@ -31,6 +31,8 @@ interface TasksDeps extends BotLine {
   /** The column of the published route that the task names. */
   resolveRoute(task: Body): ColumnRow | undefined;
   yesElsewhere(chat: ColumnRow, words: string): string | undefined;
+  /** Whether a question of the chat's agent waits for a message. */
+  hasAsked(chat: ColumnRow): boolean;
 }
 
 export function createTelegramTasks({ ports, links, holds, write, log, ...deps }: TasksDeps) {
@@ -144,10 +146,12 @@ export function createTelegramTasks({ ports, links, holds, write, log, ...deps }
       const label = TELEGRAM_LABEL + key;
       if (label.length > outbox.clientRequestIdMax()) throw new Error('ключ задания слишком длинный');
       entering = { key, requestId: textOf(task.requestId) };
+      const isReply = deps.hasAsked(column);
       try {
         const answer = outbox.submit(label, outbox.remotePayload(column, textOf(task.text)));
         if (!answer.ok) throw new Error(answer.error);
-        if (!links.ofKey(key)) link(key, answer.qid, column, entering.requestId);
+        const pending = links.ofKey(key) ?? link(key, answer.qid, column, entering.requestId);
+        pending.isReply = isReply;
         links.savePending();
         // The link was lost, and the message may have ended long ago: no event would come any more.
         if (answer.dup)
@@ -166,11 +170,14 @@ export function createTelegramTasks({ ports, links, holds, write, log, ...deps }
       // Without a word it is no answer: the state that follows tells why. What was done before a Stop is told here.
       const hasWorked = listOf(msg.work?.items).some((item) => recordOf(item).k !== 'user');
       if (!textOf(msg.text).trim() && (msg.cut === 'failed' || !hasWorked)) return;
+      // What the agent said before its question answers nothing, and the reply to that belongs to the same work.
+      const [, ...joined] = msg.sourceQids ?? [];
+      const isOneWork = joined.length > 0 && joined.every((qid) => links.ofQid(qid)?.isReply);
       const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
       for (const [at, pending] of answered.entries()) {
         // One that joined later has only a part of the answer, which is read from the chat when it is done.
-        if (at > 0 && shownText(msg, pending.qid) !== shownText(msg)) continue;
-        const text = [before?.[pending.qid], told].filter(Boolean).join('\n\n');
+        if (at > 0 && !isOneWork && shownText(msg, pending.qid) !== shownText(msg)) continue;
+        const text = [!isOneWork && before?.[pending.qid], told].filter(Boolean).join('\n\n');
         const answer = at > 0 ? { role: msg.role, text: t('main.telegram.answeredAbove') } : { ...msg, text };
         finish(pending, () => ({ answer }));
       }
