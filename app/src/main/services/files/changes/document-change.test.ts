@@ -171,6 +171,15 @@ test.each<[string, [string, string?][], [string, string?][], string[]]>([
     [['Berg 12', YELLOW], ['Tal 9']],
     ['(Colour:) Tal · 9'],
   ],
+  [
+    'changed in a marked row, which is plain for that',
+    [
+      ['Berg no 12', YELLOW],
+      ['Tal no 9', YELLOW],
+    ],
+    [['Berg no 12', YELLOW], ['Tal yes 9']],
+    [],
+  ],
   ['a marked row is taken out', [['Berg 12', YELLOW], ['Tal 9']], [['Tal 9']], []],
   [
     'a new row moves the stripes',

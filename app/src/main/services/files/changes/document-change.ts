@@ -60,6 +60,23 @@ function isStriped({ places }: DocumentRead, look: string): boolean {
 }
 
 /**
+ * The words of a workbook in this look, but for those of rows that have other values now and lose it for that, while others keep it:
+ * whoever has paid is no longer red.
+ */
+function markedWords(old: DocumentRead, now: DocumentRead, look: string): string[] {
+  const [words, places] = [linesOf(old.looks[look]), linesOf(old.places?.[look])];
+  if (!(look in now.looks) || places.length !== words.length) return words;
+  const [sheets, sheetsNow] = [old, now].map(({ cells }) => [...(cells?.values() ?? [])]);
+  return words.filter((_, at) => {
+    const [sheet = 0, row = 0] = places[at]?.split(':').map(Number) ?? [];
+    const [was = [], is = []] = [sheets, sheetsNow].map((all) => all?.[sheet]?.[row]);
+    const filled = was.filter(Boolean);
+    const kept = was.filter((cell, column) => cell && cell === is[column]).length;
+    return kept === filled.length || kept * 2 < filled.length;
+  });
+}
+
+/**
  * A line for each look that words have lost which are there still. None where others have it in their place: the best month
  * is another one now, or a new row has moved the stripes of a table. Nor where they have only got another colour. But where
  * the rows are sorted anew, a few marks that stay in their places stand beside others now.
@@ -70,7 +87,7 @@ function lostLooks(old: DocumentRead, now: DocumentRead): string[] {
     const [kind = ''] = look.split(':');
     if (kind === 'Colour' && colours.length > MARK_COLOURS_MAX) return [];
     const others = Object.keys(now.looks).filter((other) => other.startsWith(`${kind}:`));
-    const plain = without(linesOf(words), linesOf(now.looks[look]));
+    const plain = without(markedWords(old, now, look), linesOf(now.looks[look]));
     if (look in now.looks && isStriped(old, look)) return [];
     const taking = others.filter(
       (other) => other !== look && !isStriped(old, other) && takesOver(other, plain, old, now),
