@@ -362,16 +362,15 @@ test('what a later step has made good is no failure of the turn, also in the sav
   expect(texts('.works-summary')).toEqual([head]);
 });
 
-test('a turn that goes on after a crash reports what was done and what failed before it, too', async () => {
+test('a turn that goes on after a crash reports what was done before it, too, but not what had failed: only the agent knows what has come of that', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const died = { role: 'bot', cut: 'died' } as const;
-  const failed = (text: string) => ({ k: 'step', text, st: 'f' });
   cInst('claude-1').chat?.messages.push(
     { ...died, done: ['/p/old.md'] },
     { role: 'bot', text: 'It is written.' },
     { role: 'user', text: 'Write' },
     { ...died, done: ['/p/a.md', '/p/probe.js', 'older.md', 'Moves Film 3.mp4 → film.mp4'] },
-    { ...died, work: { items: [failed('Makes c.md'), failed('Writes b.md'), { ...failed('Tests'), g: 1 }] } },
+    { ...died, work: { items: [{ k: 'step', text: 'Command: npm test', st: 'f' }] } },
     { role: 'user', text: 'Go on' },
   );
   page.event({ type: 'tool', toolId: 'rm', label: 'rm probe.js', actKind: 'cmd', actName: '' });
@@ -381,7 +380,7 @@ test('a turn that goes on after a crash reports what was done and what failed be
   page.event({ type: 'done', text: 'Both are written.' });
   await expect
     .poll(() => texts('.turn-report li'))
-    .toEqual(['a.md', 'older.md', 'Moves Film 3.mp4 → film.mp4', 'b.md', 'Makes c.md']);
+    .toEqual(['a.md', 'older.md', 'Moves Film 3.mp4 → film.mp4', 'b.md']);
   expect(texts('.turn-report .md-file')).toEqual(['a.md', 'older.md']);
 });
 

@@ -18,7 +18,6 @@ import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
 import { isCutShort, missingEdits, type StepRow } from './step-row.ts';
-import type { WorkItem } from './work-log.ts';
 
 const TURN_REPORT_MAX = 12;
 /** A file that only tells the studio what to do with a film, a picture or a sound. What has become of it is seen there. */
@@ -259,28 +258,22 @@ export function workBeforeCut(turn: Pick<FeedTurn, 'bubble' | 'steps'>): Pick<Ch
   return { ...(done.length > 0 && { done }), ...(steps.length > 0 && { steps: steps.slice(-STEPS_KEPT) }) };
 }
 
-/** What was saved of answers that a crash cut off, which left no report, since the last one that has one. */
-function cutByCrash({ chat, bubble }: FeedTurn): ChatMessage[] {
+/** What was done before a crash, which left no report, since the last answer that has one. */
+function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {
   const isOwn = ({ cid }: ChatMessage) => cid !== undefined && cid === bubble.dataset.cid;
   const earlier = chat?.messages?.filter((message) => message.role === 'bot' && !isOwn(message)) ?? [];
-  return earlier.slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1);
+  return earlier
+    .slice(earlier.findLastIndex(({ cut }) => cut !== 'died') + 1)
+    .flatMap(({ done = [] }) => stillThere(done, gone));
 }
-
-/** What had failed in them, and was not made good before the crash. */
-const failedIn = (messages: readonly ChatMessage[]): ReportStep[] =>
-  messages
-    .flatMap(({ work }) => (work?.items ?? []) as readonly WorkItem[])
-    .filter(({ k, st, g }) => k === 'step' && st === 'f' && !g)
-    .map(({ text }) => ({ act: '', label: text, done: false, failed: true }));
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
   const steps = stepsOf(turn);
-  const before = cutByCrash(turn);
   const sections = turnReportSections(
-    [...failedIn(before), ...steps],
+    steps,
     turn.questions,
-    before.flatMap(({ done = [] }) => stillThere(done, turn.gone ?? [])),
+    doneBeforeCrash(turn),
     turn.undone,
     homeOf(turn.bubble),
   );
