@@ -208,7 +208,7 @@ export function onPermClosed(closed: CardClosed): void {
     flashStatus(
       t(CLOSED_TOASTS[reason] ?? 'perm.toast.closedUnanswered', { what: shortened(permWhatText(card)) }),
     );
-  if (reason === 'timeout') noteUnanswered(card);
+  if (reason === 'timeout' && !mayBeAnswered) noteUnanswered(card);
   renderPermCard(card.instanceId);
 }
 

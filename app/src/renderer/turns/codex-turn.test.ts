@@ -200,13 +200,20 @@ test('a question is left unanswered only when the person wrote nothing after it'
     onPermRequest({ permId, instanceId: 'codex-1', kind: 'question', label: '', detail: permId });
   const hear = () => event({ type: 'joined', qid: 'q2', late: 0 });
   ask('Which?');
+  ask('How many?');
   hear();
   ask('When?');
+  onPermClosed({ permId: 'How many?', instanceId: 'codex-1', reason: 'timeout' });
   for (const permId of ['Which?', 'When?'])
     onPermClosed({ permId, instanceId: 'codex-1', reason: 'turn-end' });
   const texts = (selector: string) =>
     [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
-  expect(texts('.perm-asked button')).toEqual(['You wrote a message', 'Left unanswered']);
+  expect(texts('.perm-asked button')).toEqual([
+    'You wrote a message',
+    'You wrote a message',
+    'Left unanswered',
+  ]);
+  expect(texts('.work-note:not(.perm-asked)')).toEqual([]);
   expect(texts('.toast')).toEqual(['Closed without an answer: The agent’s question']);
 });
 
