@@ -5,6 +5,7 @@ test('who will look has not answered yet; who has answered may well tell what co
   const promises = [
     'Let me check.',
     "Good question. I'll take a look.",
+    'I look into the log; the tests go on.',
     'Сейчас посмотрю.',
     'Մի րոպե, կստուգեմ։',
   ];

@@ -10,12 +10,14 @@ import { type ClaudeRun, isOver } from './claude-run-state.ts';
 
 /**
  * Before a step: words that answer a message which joined the turn, or a held answer that the step corrects, are no mere
- * remark. The agent won't repeat them at the end, so they stay in sight.
+ * remark. The agent won't repeat them at the end, so they stay in sight. It has given its whole answer when it goes back to the
+ * command that the message came into.
  */
-export function keepEarlyAnswer(run: ClaudeRun): void {
+export function keepEarlyAnswer(run: ClaudeRun, callArgs: string | undefined): void {
   const isHeld = run.judgedTo > (run.stepsAt.at(-1) ?? 0);
+  if (callArgs === run.goingOn) run.goingOn = undefined;
   if (!isHeld && !run.answersJoined) return;
-  run.answersJoined &&= promisesAnswer(run.shown.slice(run.stepsAt.at(-1)));
+  run.answersJoined &&= Boolean(run.goingOn) || promisesAnswer(run.shown.slice(run.stepsAt.at(-1)));
   run.answersAt.push(run.shown.length);
   send(run, { type: 'phase', phase: 'answered' });
 }

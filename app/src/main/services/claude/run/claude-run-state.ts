@@ -86,6 +86,8 @@ export interface ClaudeRun {
   takenUp: string | undefined;
   /** What it has said since its last step answers such a message, or was over before the agent took one. */
   answersJoined: boolean;
+  /** The arguments of a command that goes on while the agent answers the person. The same call takes it up again. */
+  goingOn: string | undefined;
   sessionId: string;
   gotText: boolean;
   hadTool: boolean;
@@ -181,6 +183,7 @@ export function newRun({ launched, ...start }: Start): ClaudeRun {
     judgedTo: 0,
     takenUp: undefined,
     answersJoined: false,
+    goingOn: undefined,
     sessionId: '',
     gotText,
     hadTool,

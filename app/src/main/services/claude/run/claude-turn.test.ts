@@ -146,6 +146,33 @@ test('what answers a question that joined stays in sight when the agent goes on;
   await expect.poll(() => engine.events).toContainEqual(saved);
 });
 
+test('what the agent says to a question stays in sight until it goes back to the command that runs on', async () => {
+  const command = (id: string): SceneStep => {
+    const call = {
+      type: 'tool_use',
+      id,
+      name: 'mcp__varnolt_task__varnolt_command',
+      input: { command: 'make' },
+    };
+    return { say: { type: 'assistant', message: { content: [call] } } };
+  };
+  const content = [{ type: 'text', text: '{"ok":false,"code":"TASK_COMMAND_GOES_ON"}' }];
+  const goesOn = { type: 'tool_result', tool_use_id: 'one', content };
+  const engine = await play([
+    [
+      ...[{ until: 'first' }, says.text('I build it.'), command('one')],
+      ...[{ say: { type: 'user', message: { content: [goesOn] } } }, { echo: 'second?' }],
+      ...[says.text('The build goes on. I go through the log.'), step('two'), says.text('Only Jo Falk.')],
+      ...[command('three'), says.text('Now the tests.'), step('four'), says.text('Done.'), says.result()],
+    ],
+  ]);
+  engine.submit('first');
+  await expect.poll(engine.answer).toContain('build');
+  engine.submit('second?');
+  await ends(engine);
+  expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'answered', 'tool', 'tool']);
+});
+
 test('an answer that was over before the agent took the next message stays in sight above the steps for that one', async () => {
   const untilFile = join(home, 'second-sent');
   const message = { id: 'm2', model: 'big', content: [{ type: 'text', text: 'Fifth word it is.' }] };

@@ -145,7 +145,7 @@ function handleAssistant(run: ClaudeRun, frame: Frame): void {
     run.openToolIds.add(step.toolId);
     if (block.name === SHOT_TOOL) run.shotToolIds.add(step.toolId);
     run.hadTool = true;
-    keepEarlyAnswer(run);
+    keepEarlyAnswer(run, run.steps.callById(step.toolId)?.callArgs);
     run.stepsAt.push(run.shown.length);
     send(run, step);
     notePlanCall(run, block);
@@ -158,7 +158,9 @@ function handleToolResults(run: ClaudeRun, frame: Frame): void {
     const id = textOf(block.tool_use_id);
     const isOwn = run.appToolIds.has(id);
     const call = run.steps.callById(id);
-    const end = isOwn ? commandEnd(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? '')) : {};
+    const answer = isOwn ? (soleTextOf(block) ?? '') : '';
+    if (parseRecord(answer)?.code === 'TASK_COMMAND_GOES_ON') run.goingOn = call?.callArgs;
+    const end = isOwn ? commandEnd(answer, parseRecord(call?.callArgs ?? '')) : {};
     const done = {
       ...toolDoneMsg(block, shownOutcome(run, block)),
       ...end,

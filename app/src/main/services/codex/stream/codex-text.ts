@@ -155,6 +155,9 @@ export function keepHeld(turn: CodexTurn, isWhole: boolean): boolean {
   return true;
 }
 
+const runningSteps = ({ toolStarted, toolDone }: CodexTurn) =>
+  [...toolStarted].filter((id) => !toolDone.has(id));
+
 const hasReplied = ({ reply }: CodexTurn) => reply === 'given' || reply === 'promised';
 
 /** The agent takes up a second message. An answer that was finished by then stays in sight above what follows. */
@@ -173,6 +176,7 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
     if (turn.hasAnswered) send(turn, { type: 'phase', phase: 'next' });
     turn.takenUp = steer.steerId;
     turn.latest = undefined;
+    turn.runningThen = runningSteps(turn);
     expectAnswer(turn);
   }
   // An answer that the doors sent back is written anew.
@@ -180,10 +184,14 @@ export function takeUpMessage(turn: CodexTurn, item: Frame): void {
   turn.hasAnswered = false;
 }
 
-/** The agent goes on after its answer to a second message. It won't repeat it at the end, so it stays in sight. */
+/**
+ * The agent goes on after its answer to a second message. It won't repeat it at the end, so it stays in sight. While the
+ * command still runs that the message came into, it may only have said that it will look.
+ */
 export function keepReply(turn: CodexTurn): void {
   if (!hasReplied(turn)) return;
-  turn.reply = turn.reply === 'promised' ? 'due' : undefined;
+  const stillRuns = turn.runningThen?.some((id) => !turn.toolDone.has(id));
+  turn.reply = stillRuns || turn.reply === 'promised' ? 'due' : undefined;
   send(turn, { type: 'phase', phase: 'answered' });
 }
 

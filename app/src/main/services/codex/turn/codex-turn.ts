@@ -104,6 +104,8 @@ export interface CodexTurn extends CallTurn {
   held?: HeldAnswer | undefined;
   /** Of the answer to it: the agent still owes it, has just said that it will look, or has just given it. */
   reply?: 'due' | 'promised' | 'given' | undefined;
+  /** The steps that ran when the agent took that message up. */
+  runningThen?: readonly string[];
   /** The newest message is marked as the answer. The turn may still go on. */
   hasAnswered?: boolean;
   pendingSteers: Steer[];

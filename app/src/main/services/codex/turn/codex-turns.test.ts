@@ -300,32 +300,42 @@ test('an answer that was under way when a second message came stays in sight, an
   ]);
 });
 
-test('what answers a second message stays in sight when the agent goes on; its remarks between steps do not', async () => {
-  scripted({ 'turn/steer': () => ({ result: {} }) });
-  const turn = await liveTurn();
-  engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
-  await expect.poll(() => turn.queue()).toContain('took a2');
-  const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
-  const heard = { id: 'u1', type: 'userMessage', content: [{ type: 'text', text: 'and?' }] };
-  const says = (id: string, text: string) => {
-    const message = { id, type: 'agentMessage', phase: 'commentary' };
-    return [begins({ ...message, text: '' }), ends({ ...message, text })];
-  };
-  const step = (id: string) => begins({ id, type: 'commandExecution', command: 'ls', commandActions: [] });
-  server.say(...says('m1', 'I look.'), step('s1'), begins(heard), ends(heard));
-  server.say(...says('m2', 'Сейчас посмотрю.'), step('s2'), ...says('m3', 'Да, по PORT.'), step('s3'));
-  server.say(...says('m4', 'Теперь тесты.'), step('s4'), ...says('m5', 'Готово.'), completed());
-  await turn.over;
-  const told = turn.events.map((event) => (event.type === 'phase' ? event.phase : event.type));
-  expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual([
-    'tool',
-    'answered',
-    'tool',
-    'answered',
-    'tool',
-    'tool',
-  ]);
-});
+test.each([
+  ['Сейчас посмотрю.', 'before it'],
+  ['The tests go on. I go through the log.', 'after the answer'],
+])(
+  'what answers a second message stays in sight, behind "%s", too, where a command ended %s; remarks between steps do not',
+  async (promise, ended) => {
+    scripted({ 'turn/steer': () => ({ result: {} }) });
+    const turn = await liveTurn();
+    engine.steerFromOutbox(turn.id, { text: 'and?', imagePaths: [], attemptId: 'a2' });
+    await expect.poll(() => turn.queue()).toContain('took a2');
+    const { begins, ends, completed } = turnFrames('thread-1', 'server-1');
+    const heard = { id: 'u1', type: 'userMessage', content: [{ type: 'text', text: 'and?' }] };
+    const says = (id: string, text: string) => {
+      const message = { id, type: 'agentMessage', phase: 'commentary' };
+      return [begins({ ...message, text: '' }), ends({ ...message, text })];
+    };
+    const command = { type: 'commandExecution', command: 'ls', commandActions: [] };
+    const step = (id: string) => begins({ ...command, id });
+    const question = [begins(heard), ends(heard)];
+    const answer = [...says('m2', promise), step('s2'), ...says('m3', 'Да, по PORT.')];
+    const end = ends({ ...command, id: 's1', status: 'completed' });
+    server.say(...says('m1', 'I look.'), step('s1'));
+    server.say(...(ended === 'before it' ? [end, ...question, ...answer] : [...question, ...answer, end]));
+    server.say(step('s3'), ...says('m4', 'Теперь тесты.'), step('s4'), ...says('m5', 'Готово.'), completed());
+    await turn.over;
+    const told = turn.events.map((event) => (event.type === 'phase' ? event.phase : event.type));
+    expect(told.filter((kind) => /^(tool|answered)$/.test(kind))).toEqual([
+      'tool',
+      'answered',
+      'tool',
+      'answered',
+      'tool',
+      'tool',
+    ]);
+  },
+);
 
 test('an answer that comes in one piece answers the second message, too', async () => {
   scripted({ 'turn/steer': () => ({ result: {} }) });
