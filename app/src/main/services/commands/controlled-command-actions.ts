@@ -307,14 +307,16 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 /** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, runs, ends } = readRunCodes(result.value.stderr);
+  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr);
   const line = shellLineOf(command);
   const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
   const hasAnswered = last !== undefined && answersByExit(last);
   const isAnswer =
     result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
-  const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);
   const outcome = isAnswer && onlySaysNo(commandLine(command), last) ? 'SUCCEEDED' : result.outcome;
+  // What a line that failed has done before is lost.
+  const runs = outcome === 'SUCCEEDED' ? all : all.filter(({ isDeed }) => !isDeed);
+  const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);
   return extended(
     { ...result, outcome },
     { stderr, ...(mayMislead && { runs }) },

@@ -69,6 +69,30 @@ function scriptRun(words: readonly string[], place: string): string | undefined 
   return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
 }
 
+const PROJECT_TASK =
+  /^(?:(?:npm|pnpm|yarn|bun|composer|cargo|go|dotnet|deno|uv|poetry) run|python[\d.]* -m|npx|make|just|rake|gradlew?|mvnw?|bundle exec|php artisan) /;
+/** Of what reaches outside. To fetch something is a look, whose answer the agent tells. */
+const UPLOAD =
+  /^(?:scp|sftp|rsync|lftp|rclone|twine|sendmail) |^curl .*-[TFd] |\b(?:push|publish|deploy|upload)\b/;
+const QUESTION = /^(?:--?(?:help|version)|-[hvV])$/;
+
+/**
+ * A script of the project, a move of its files or an upload: only the same makes up for it. Neither tests nor a script
+ * that its agent has written into the line or into /tmp.
+ */
+export function isDeed(words: readonly string[]): boolean {
+  const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
+  const call = [program, ...rest];
+  if (rest.some((word) => QUESTION.test(word)) || subCommandReads(call)) return false;
+  if (['TEST', 'BUILD'].includes(readArgvRunSignals(call).runClass)) return false;
+  const script = scriptRun(call, '');
+  if (script) return !script.startsWith('/tmp/');
+  const isMove = program === 'mv' && takenBy({ program, rest }, '/').length > 0;
+  const line = call.join(' ');
+  const isUpload = UPLOAD.test(line) && effectOf(lineOf(call)) === 'REACHES_OUTSIDE';
+  return isMove || isUpload || PROJECT_TASK.test(line);
+}
+
 function takenBy(call: ProgramCall, place: string): string[] {
   const [program, ...words] = [...(call.program === 'git' ? [] : [call.program]), ...call.rest].filter(
     (word) => !isFlag(word),
@@ -166,9 +190,12 @@ export function onlyTells(line: string): boolean {
 const isWider = (later: string, earlier: string): boolean =>
   / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
 
-/** `time python3 sum.py && ls out`: calls without an input or a setting of their own, and the line's code is that of all. */
+/** `time python3 sum.py | tail -1; ls out`: calls without an input or a setting of their own. */
 export const onlyCalls = (line: string): boolean =>
-  !/[<>=$|;\n]/.test(withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, ''));
+  !/[<>=$]/.test(withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, '')) &&
+  line
+    .split(/(?<!\|)\|(?!\|)/)
+    .every((part, at) => at === 0 || onlyLooks(part.split(/[;\n]|&&|\|\|/, 1)[0] ?? ''));
 
 /** `p=/usr/bin/python3; $p sum.py` calls `/usr/bin/python3 sum.py`. */
 export const withNamed = (line: string): string =>

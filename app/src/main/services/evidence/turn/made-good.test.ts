@@ -488,7 +488,7 @@ test.each<[string, End[], string[]]>([
     'another command',
     [
       ['node fill.js', 'FAILED'],
-      ['node fill.js | tail', 'SUCCEEDED'],
+      ['node fill.js < other.csv', 'SUCCEEDED'],
     ],
     [],
   ],

@@ -264,7 +264,11 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const hasOnlyRun = hasEnded || (at >= 0 && works.slice(at).every(({ isRun }) => isRun));
   // With a script that fails, what those before it have made is lost, too.
   const from = isPlain && exitCode !== undefined && !files ? stoppedAt(works, printed) : 0;
-  const left = works.slice(from).filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work));
+  const deeds = runs.filter((run) => run.isDeed && hasFailed(run));
+  const left = [
+    ...works.slice(from).filter((work) => (work.isRun || !hasOnlyRun) && !isDoneBy(ranWell, work)),
+    ...worksIn(deeds),
+  ];
   if (!hasWorked && left.length > 0) {
     // `sort a > b && mv b a`: that `b` isn't there says nothing, as this line was to make it.
     const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
@@ -278,7 +282,9 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   noteTests(turn, done, true);
   if (call.word === 'FAILED') noteTests(turn, works.filter(foundFaults), false);
   const isVerdict = call.word === 'FAILED' && works.length > 0 && works.every(foundFaults);
-  const refusal = call.word === 'FAILED' && ranBadly.length === 0 ? refusalIn(line, told?.value) : [];
+  const { command: ended = line, ...end } = deeds.at(-1) ?? {};
+  const isRefusal = call.word === 'FAILED' && ranBadly.length === deeds.length;
+  const refusal = isRefusal ? refusalIn(ended, { ...recordOf(told?.value), ...end }) : [];
   return {
     madeGood,
     ...(isVerdict && { foundFaults: true }),

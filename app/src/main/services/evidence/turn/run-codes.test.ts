@@ -13,6 +13,9 @@ const PROGRAMS = {
   npm: 'grep -q fixed state 2>/dev/null || { echo "# fail 1"; exit 1; }',
   pytest: 'echo "1 failed"; exit 1',
   make: 'exit 2',
+  node: `case "$*" in
+*send*) echo to Ann; echo no connection >&2; exit 1;;
+*clock*) while echo tick; do sleep 0.1; done 2>&-; exit 1;; esac`,
 };
 
 const FAILED = [
@@ -38,6 +41,11 @@ const FAILED = [
   'set -eCu; npm test | tail -1; ls',
   `npm test | tail -1; echo "\${PIPESTATUS[0]}"`,
   'npm run validate | tail -3 # all; of them',
+  'node send.js 2>&1 | tail -1',
+  'node send.js may | head -1; node ok.js',
+  'node send.js || echo later',
+  'for month in may june; do MONTH=$month node send.js $month; done; ls',
+  'echo Ann | xargs node send.js | tail -1',
 ];
 const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];
 const PASSED = [
@@ -47,10 +55,14 @@ const PASSED = [
   'npx tsc wrong 2>&1 | grep src/a.ts',
   'npm test | tail; echo fixed > state; npm test | tail',
   'npm test || npx vitest',
-  'npx cowsay wrong | head -1; npx tsc -b | head -1',
+  'npx cowsay --help wrong | head -1; npx tsc -b | head -1',
   'npx tsc "a  b" "it\'s" | head -1; ls',
   'npx tsc -b | head -1; if fi',
   'npm run build & kill $!; ls',
+  'node clock.js 2>&1 | head -2',
+  'if node send.js; then ls; else ls a; fi',
+  'node send.js --dry || node ok.js',
+  'node send.js & wait; ls',
   'if command -v b/pytest; then b/pytest; else npx tsc -b; fi | head -1',
 ];
 

@@ -1,15 +1,17 @@
-// `npx tsc | head` ends with the code of `head`, and `npm test; ls` with that of `ls`. So the shell itself notes how each
-// test, check and build of a line has ended, and tells it at the end of stderr. It also notes that a search at the end of
-// the line has begun: `python3 fix.py && grep old a.md` has code 1 after a script that failed, too.
+// `npx tsc | head` ends with the code of `head`, and `node send.js; ls` with that of `ls`. So the shell itself notes how each
+// test, check, build and script of a line has ended, and tells it at the end of stderr. It also notes that a search at the end
+// of the line has begun: `python3 fix.py && grep old a.md` has code 1 after a script that failed, too.
 import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isDeed } from './command-works.ts';
 import { answersByExit, callsIn } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
-const HIDES_CODE = /[|;\n]|[^&>]&(?![&>])/;
+const HIDES_CODE = /[|;\n]/;
+const IN_BACKGROUND = /[^&>]&(?![&>])/;
 /**
  * Lines that would notice the functions: `npm start & kill $!` would end the shell around npm, `command -v pnpm` would find
  * a pnpm that isn't there, a `trap` takes the place of the one here, `set -x` prints each of its steps, and what goes on
@@ -29,33 +31,44 @@ const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 /** What found nothing in the output of tests that passed did not fail. */
 const SEARCHES_LAST = /[^|]\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
 
+/** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
+const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
+
 /**
  * Each call has one file for its end, so a run that passes at last has not failed. The second `cat` reads what `head` no
- * longer does: a program without a reader would end with an error of its own.
+ * longer does: a program without a reader would end with an error of its own. A script may print for ever, so it loses its
+ * reader soon after `head` has left. Nothing is told of one that ended by that, or by the signal of another program (124: by
+ * `timeout`).
  */
 const NOTES_RUNS = [
   'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null); then',
   `trap 'cd "$__runs" && cat /dev/null $(ls -tr) >&2; rm -r "$__runs"' EXIT;`,
   '__noted() { command "$@" && echo 0 >|"$at" || echo $? >|"$at"; };',
-  '__run() { local at code; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
+  '__rest() { if [ "$kind" = run ]; then cat; else command timeout 3 cat || : >|"$at.cut"; fi >/dev/null 2>&1; };',
+  '__run() { local kind at code; kind=$1; shift; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
   'if [ ! -p /dev/stdout ]; then __noted "$@";',
-  'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat; cat >/dev/null; };',
-  'else __noted "$@" | { cat; cat >/dev/null; }; fi;',
+  'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat || __rest; };',
+  'else __noted "$@" | { cat || __rest; }; fi;',
   'read -r code <"$at";',
-  `printf '\\036%s\\t%s\\t%s' "$code" "$PWD" "$*" >|"$at";`,
+  `printf '\\036%s\\t%s\\t%s\\t%s' "$kind" "$code" "$PWD" "$*" >|"$at";`,
+  'case "$kind $code" in "deed 0"|"deed 124"|"deed 130"|"deed 141"|"deed 143") : >|"$at.cut";; esac;',
+  'if [ -e "$at.cut" ]; then rm "$at" "$at.cut"; fi;',
   'return "$code"; };',
 ].join(' ');
 const TOLD = '\x1e';
 const NOTES_END = `printf '\\036' >>"$__runs/end";`;
 
-/** How a test, a check or a build of a line has ended. */
+/** How a test, a check or a build of a line has ended, or that a script of it has failed. */
 export interface EndedRun {
   readonly command: string;
   readonly folder: string;
   readonly exitCode: number;
+  /** A script, a move or an upload. */
+  readonly isDeed?: true;
 }
 
 interface Run {
+  readonly kind: 'run' | 'deed';
   readonly program: string;
   /** Its arguments, as a pattern of the shell. */
   readonly pattern: string;
@@ -74,11 +87,12 @@ export function statementsOf(line: string) {
 }
 
 function runOf(words: readonly string[], isName: RegExp): Run[] {
+  const kind = isRun(words) ? 'run' : 'deed';
   const [program = '', ...rest] = words.slice(words.findIndex((word) => !LEADS.test(word)));
   if (!isName.test(program) || OWN_TO_SHELL.test(program)) return [];
   const from = rest.findIndex((word) => EXPANDS.test(word));
   const known = from < 0 ? rest : rest.slice(0, from);
-  return [{ program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
+  return [{ kind, program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
 }
 
 /** The line as `shell` gets it; the same where its own code says all. */
@@ -92,17 +106,23 @@ export function withRunCodes(line: string, shell: string): string {
   const [end] = last && answersByExit(last) ? runOf(last, isName) : [];
   // `sed -i s/a/b/ x && npm test`: whether it was the test that failed decides about the edit.
   const doesMore = calls.some((words) => !isRun(words));
-  const statements = HIDES_CODE.test(bare) || doesMore ? statementsOf(line) : [];
+  const goesOnBehind = IN_BACKGROUND.test(bare);
+  const statements = HIDES_CODE.test(bare) || goesOnBehind || doesMore ? statementsOf(line) : [];
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
-    const hasRemedy = sign === '||' && runsOf(statements[at + 1]?.text ?? '').length > 0;
+    const next = sign === '||' ? callsIn(statements[at + 1]?.text ?? '') : [];
+    if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
-    return hasRemedy ? [] : found.flatMap((words) => runOf(words, isName));
+    const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
+    const deeds = isOpen ? [] : callsIn(text).filter(isDeed);
+    return [...found, ...deeds].flatMap((words) => runOf(words, isName));
   });
   const noted = end ? [...runs, end] : runs;
   if (noted.length === 0) return line;
   const functions = [...new Set(noted.map(({ program }) => program))].map((name) => {
-    const patterns = runs.flatMap(({ program, pattern }) => (program === name ? `${pattern}) __run` : []));
+    const patterns = runs.flatMap(({ kind, program, pattern }) =>
+      program === name ? `${pattern}) __run ${kind}` : [],
+    );
     const cases = [...patterns, '*) command'].map((each) => `${each} ${name} "$@";;`).join(' ');
     const notesEnd = end?.program === name ? `case "$*" in ${end.pattern}) ${NOTES_END}; esac; ` : '';
     return `${name}() { ${notesEnd}case "$*" in ${cases} esac; };`;
@@ -122,8 +142,9 @@ function searchWord(bare: string, statements: ReturnType<typeof statementsOf>): 
 export function readRunCodes(output: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const runs = told.filter(Boolean).map((each): EndedRun => {
-    const [code, folder = '', ...command] = each.split('\t');
-    return { command: command.join('\t'), folder, exitCode: Number(code) };
+    const [kind, code, folder = '', ...command] = each.split('\t');
+    const run = { command: command.join('\t'), folder, exitCode: Number(code) };
+    return kind === 'deed' ? { ...run, isDeed: true } : run;
   });
   return { stderr, runs, ends: told.length - runs.length };
 }

@@ -84,6 +84,12 @@ test.each<[string, ...Step[]]>([
     ['letters/Ben.txt', '2026', '2027'],
   ],
   [
+    'a mailing that reached nobody, and then did',
+    'python3 mail.py Ann | tail -1',
+    ['mail.py', 'raise SystemExit', 'print'],
+    'python3 mail.py Ann',
+  ],
+  [
     'moved and changed in two lines',
     "mv letters/Ann.txt letters/Anna.txt; sed -i 's/Ann/Anna' letters/Anna.txt",
     'mv letters/Ann.txt letters/Anna.txt',
@@ -141,6 +147,7 @@ test.each<[string, readonly (string | number)[], ...Step[]]>([
     python("print(open('letters/Ann.txt').read())"),
   ],
   ['a letter that was changed, but not sent', [0], 'python3 mail.py letters/Ann.txt', EDIT],
+  ['a letter that was not sent, behind a pipe', [0], 'python3 mail.py letters/Ann.txt | tail -1', EDIT],
   [
     'the same by a script in the line',
     [0],
