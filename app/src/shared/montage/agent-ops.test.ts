@@ -4,6 +4,7 @@ import { cutAiApply } from './agent-ops.ts';
 import { TIMELINE_JOB_EXAMPLE, TIMELINE_OPS, timelineRules } from './agent-rules.ts';
 import { cutText, cutUndo } from './history.ts';
 import { timelineJobProblem } from './job-problem.ts';
+import { cutLayout } from './layout.ts';
 import { cutAiSnapshot } from './snapshot.ts';
 import { caption, clip, DISSOLVE, filmOf, lane, sound, sources } from './testing/film.ts';
 
@@ -30,6 +31,26 @@ test('delete counts the time that a transition eats', () => {
   cutAiApply(film, [{ op: 'delete', from: 12, to: 20, ripple: false }]);
   expect(lane(film)).toBe('A 0-10, B 9-12, + 20-22, C 22-25');
 });
+
+test.each([
+  ['the scene before, which blends into theirs', 9.5, 19.5],
+  ['a part of their scene', 22, 24],
+  ['their whole scene', 19, 27],
+])(
+  'who speaks on another lane stays in step with their picture when an agent deletes %s',
+  (_what, from, to) => {
+    const blend = { tr: { type: 'fade', dur: 0.5 } };
+    const coach = { name: 'ten.mp4', from: 1, to: 9 };
+    const film = filmOf({
+      clips: [clip('A', 10, blend), clip('B', 10, blend), clip('C', 9, coach)],
+      voice: [sound('s', 19, 9, { ...coach, src: 'video' })],
+    });
+    expect(cutAiApply(film, [{ op: 'delete', from, to }])).toMatchObject({ changed: true, failures: 0 });
+    const spans = cutLayout(film).clips.filter(({ c }) => c.name === coach.name);
+    const shown = spans.map(({ c, start }) => [start, c.from, c.to]);
+    expect(film.cut.voice.map((x) => [x.at, x.from, x.to])).toEqual(shown);
+  },
+);
 
 // The agent is told so, and moves them itself: twice would be too far.
 test.each([

@@ -265,8 +265,8 @@ export function cutAiApply(film: CutState, ops: unknown): Applied {
         for (const [n, { id }] of clips.slice(1).entries()) if (!known.has(id)) inTwo.add(clips[n]?.id);
     }
   };
-  /** A piece of the music may have gone with its scene. */
-  const isGone = ({ id, remove }: TimelineOp) => remove === true && old.music.some((x) => x.id === id);
+  /** A sound may have gone with its scene. */
+  const isGone = ({ id, remove }: TimelineOp) => remove === true && cutAllAudio(old).some((x) => x.id === id);
   const undone = listOf(ops)
     .filter((o) => !isDone(o) && !isGone(recordOf(o)))
     .map(recordOf);

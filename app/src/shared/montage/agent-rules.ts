@@ -10,7 +10,7 @@ const words = (list: readonly unknown[]) => list.filter(Boolean).join(', ');
 export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string])[] = [
   [
     { op: 'delete', from: 12, to: 20 },
-    'cuts these timeline seconds out of the main video and removes the captions that lie wholly inside. Later clips, captions, sound pieces and markers move up; "ripple": false leaves the time black instead. It cuts no voice and moves no overlay: shorten or move those yourself with "audio" and "over". For several ranges, delete the latest first. What a clip gets, such as a look or a transition, it gets before a part of it is deleted.',
+    'cuts these timeline seconds out of the main video and removes the captions that lie wholly inside. Later clips, captions, sound pieces and markers move up; "ripple": false leaves the time black instead. The sound of a clip that lies on another lane, in step with its picture, is cut along with it. It cuts no other voice and moves no overlay: shorten or move those yourself with "audio" and "over". For several ranges, delete the latest first. What a clip gets, such as a look or a transition, it gets before a part of it is deleted.',
   ],
   [{ op: 'split', at: 4.5 }, 'splits the clip under that second, at least 0.2 s from its edges.'],
   [{ op: 'remove', clip: 'clip-id', ripple: true }, 'removes a clip; without "ripple" its time stays black.'],

@@ -5,6 +5,7 @@ import { cutAudioKeys, cutAudioOf, cutFind, cutLaneItems, cutLanes, cutListOf, c
 import { cutItemLen, cutLayout, cutLen, cutRate, cutStart, type Layout } from './layout.ts';
 import { CUT_MIN_SEC, CUT_TEXT_DUR } from './limits.ts';
 import { cutCopy, cutId } from './normalize.ts';
+import { liesUnderPicture } from './own-sound.ts';
 import { carve, cutNearJoint, EDGE_EPS, lineUp } from './place.ts';
 import {
   type AudioPiece,
@@ -116,19 +117,24 @@ export function cutExtract(film: CutState, from: number, to: number): boolean {
   return cutStep(film, extract, MUSIC_CARRIED);
 }
 
-/** The agents' range delete. It cuts V1 only; with `ripple`, captions, sound and markers behind it move up. */
+/** The agents' range delete. It cuts V1; with `ripple` also what speaks in these pictures, and all but overlays moves up. */
 export function cutDeleteRange(film: CutState, from: number, to: number, ripple: boolean): boolean {
   const { cut } = film;
   const { a, b } = cutExtractRange(film, from, to);
   if (cutLocked(cut, 'v') || b - a < 0.05 - 1e-9) return false;
   const starts = startsOf(cutLayout(film));
+  const lanes = [cut.voice, ...cut.tracks.map(({ items }) => items)];
+  const spoken = new Set(lanes.flat().filter((x) => liesUnderPicture(film, x)));
   lineUp(film, carve(film, a, b, 0.05));
   // Agents read rounded times, so an item that starts or ends at an edge may lie a little past it.
   cut.texts = cut.texts.filter(({ at, dur }) => at < a - EDGE_EPS || at + dur > b + EDGE_EPS);
   if (!ripple) return true;
   const shift = closeScenes(film, { a, b }, cut.music, starts, { slack: 0.05, keepsPieces: true });
-  for (const x of [...cut.texts, ...cut.voice, ...cut.tracks.flatMap(({ items }) => items)])
-    x.at += shift(x.at);
+  for (const x of cut.texts) x.at += shift(x.at);
+  for (const lane of lanes)
+    for (const x of [...lane])
+      if (spoken.has(x)) cutItemCut(film, lane, x, a, b);
+      else x.at += shift(x.at);
   return true;
 }
 

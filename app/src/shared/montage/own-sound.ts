@@ -51,13 +51,20 @@ const scenesOf = (film: CutFiles, x: AudioPiece, { clips }: Layout): LaidClip[] 
     .filter(({ c }) => c.speed === 1 && !c.ramp && !c.fx.rev && isSoundOf(film, x, c))
     .sort((one, other) => one.c.from - other.c.from);
 
+/** Those under which it lies as it was recorded. */
+const picturesOf = (film: CutFiles, x: AudioPiece, layout: Layout): LaidClip[] =>
+  scenesOf(film, x, layout).filter((scene) => isNear(beginOf(scene), x.at - x.from));
+
+export const liesUnderPicture = (film: CutFiles, x: AudioPiece): boolean =>
+  picturesOf(film, x, cutLayout(film)).length > 0;
+
 /**
  * Moves the piece `x` of a lane with its picture, in as many parts as that has now. False for one that was not under its
  * picture before.
  */
 export function followPicture(film: CutFiles, lane: AudioPiece[], x: AudioPiece, old: Layout): boolean {
   const begin = x.at - x.from;
-  const were = scenesOf(film, x, old).filter((scene) => isNear(beginOf(scene), begin));
+  const were = picturesOf(film, x, old);
   if (were.length === 0) return false;
   const scenes = scenesOf(film, x, cutLayout(film));
   const runs: LaidClip[][] = [];
