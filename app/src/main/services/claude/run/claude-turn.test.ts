@@ -151,7 +151,7 @@ test('what the agent says to a question stays in sight until it goes back to the
     const call = {
       type: 'tool_use',
       id,
-      name: 'mcp__varnolt_task__varnolt_command',
+      name: 'mcp__varnolt_task_0123456789abcdef__varnolt_command',
       input: { command: 'make' },
     };
     return { say: { type: 'assistant', message: { content: [call] } } };
