@@ -6,6 +6,7 @@ test('who will look has not answered yet; who has answered may well tell what co
     'Let me check.',
     "Good question. I'll take a look.",
     'I look into the log; the tests go on.',
+    'The tests go on. I reckon the months from the log meanwhile.',
     'Сейчас посмотрю.',
     'Մի րոպե, կստուգեմ։',
   ];
@@ -13,6 +14,8 @@ test('who will look has not answered yet; who has answered may well tell what co
     "Yes, by PORT. I'll go on with the header.",
     'No. Let me run the tests now.',
     'Да, по PORT.',
+    'I count 12 open orders.',
+    'I reckon 40 euros.',
   ];
   expect([promises, answers].map((replies) => replies.map(promisesAnswer))).toEqual([
     promises.map(() => true),
