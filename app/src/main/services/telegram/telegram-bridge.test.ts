@@ -148,17 +148,17 @@ test('who answers a question of the agent by a message reads its answer once, wi
   bot.sendTask(ADDRESS, 'Put a notice on the page', 'first');
   await drained();
   const turn = run.engine.started[0];
-  const say = (...messages: string[]) =>
-    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', messages.pop(), { earlier: messages });
-  say('I need to know the days.');
+  const say = (text: string) => run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', text);
+  const [question, answer] = ['I need to know the days.', 'I need to know the days.\n\nIt stands there.'];
+  say(question);
   const card = { permId: 'q', agent: 'claude', chatId: CHAT, label: 'Which days?', isOnPhone: false };
   run.bridge.callPerson({ ...card, hearsMessages: true });
   bot.sendTask(ADDRESS, 'Only Wednesday', 'second');
   await drained();
   run.bridge.endCall('q');
-  say('I need to know the days.', 'It stands there.');
+  say(answer);
   const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
-  run.end(turn, { clean: true, answer: 'It stands there.', answeredAttempts });
+  run.end(turn, { clean: true, answer, answeredAttempts, stepsAt: [question.length] });
   await drained();
   expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
     'It stands there.',

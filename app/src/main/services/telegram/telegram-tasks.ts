@@ -172,12 +172,13 @@ export function createTelegramTasks({ ports, links, holds, write, log, ...deps }
       if (!textOf(msg.text).trim() && (msg.cut === 'failed' || !hasWorked)) return;
       // What the agent said before its question answers nothing, and the reply to that belongs to the same work.
       const [, ...joined] = msg.sourceQids ?? [];
-      const isOneWork = joined.length > 0 && joined.every((qid) => links.ofQid(qid)?.isReply);
+      const reply = joined.every((qid) => links.ofQid(qid)?.isReply) ? joined[0] : undefined;
       const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
       for (const [at, pending] of answered.entries()) {
         // One that joined later has only a part of the answer, which is read from the chat when it is done.
-        if (at > 0 && !isOneWork && shownText(msg, pending.qid) !== shownText(msg)) continue;
-        const text = [!isOneWork && before?.[pending.qid], told].filter(Boolean).join('\n\n');
+        if (at > 0 && !reply && shownText(msg, pending.qid) !== shownText(msg)) continue;
+        const whole = [before?.[pending.qid], told].filter(Boolean).join('\n\n');
+        const text = reply ? shownText(msg, reply) : whole;
         const answer = at > 0 ? { role: msg.role, text: t('main.telegram.answeredAbove') } : { ...msg, text };
         finish(pending, () => ({ answer }));
       }
