@@ -243,7 +243,8 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   const bound = identity.taskId === null ? null : publishBound;
   const settings = { ...workingCopy, root, named, ownPrograms, publish: bound };
   const places = fields.places ?? turnPlaces(root);
-  const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, places });
+  const { isTryOut = false } = fields;
+  const copy = await prepareCopy(settings, input, policy, assertAlive, { ...run, isTryOut, places });
 
   let lease: PreparedCommandLease | undefined;
   let isApproved = false;

@@ -67,8 +67,9 @@ const SCRIPT = /[^\s'"`;&|<>()=]+\.(?:py|[cm]?[jt]s|rb|pl|php|R|sh)\b/g;
 const RELEASES = /\brelease\b|\bcargo .*\s-r\b/;
 
 interface CommandRun {
-  /** It tests or builds the project: what it changed before that counts. */
+  /** It tests or builds the project: what it changed before that counts, unless it only tries that out. */
   readonly isCheck: boolean;
+  readonly isTryOut?: boolean;
   readonly isTest: boolean;
   /** Nothing in the line is meant to change the project: the files that it leaves behind are by-products. */
   readonly onlyRuns: boolean;
@@ -106,7 +107,7 @@ export async function prepareCopy(
   input: CommandRequest,
   policy: CommandPolicy,
   alive: () => void,
-  { isLong, isCheck, isTest, onlyRuns, runsFirst, programDirs, places }: CommandRun,
+  { isLong, isCheck, isTest, isTryOut, onlyRuns, runsFirst, programDirs, places }: CommandRun,
 ): Promise<CommandCopy> {
   const { root, publish, named } = settings;
   const isOnlyCheck = isCheck && onlyRuns;
@@ -268,9 +269,8 @@ export async function prepareCopy(
     alive();
     noteUnchanged(root, changesAt, found.unchanged ?? [], line);
     if (!publish) {
-      // What a script has printed is its answer, whatever else it wrote.
-      // Where nothing is to be taken over, nobody could be in the way.
-      if (lost.length > 0 && isCheck)
+      // What a script has printed is its answer, whatever else it wrote. And nobody could be in its way.
+      if (lost.length > 0 && isCheck && !isTryOut)
         return 'code' in found && found.code !== 'TASK_WORKCOPY_SOURCE_CHANGED'
           ? unapplied(found.code, found.files)
           : unapplied('TASK_WORKCOPY_NO_PLAN', lost);

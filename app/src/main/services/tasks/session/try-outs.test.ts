@@ -8,6 +8,7 @@ import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { appAnswerOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
@@ -52,7 +53,18 @@ test('what the person saves meanwhile is not in the way of a try-out', async () 
   const tried = await run('sed -i s/Old/New/ index.html && node --test', { tryOut: true }).finally(() =>
     clearInterval(saving),
   );
-  expect(tried).toMatchObject({ code: 'TASK_WORKCOPY_NO_PLAN', value: { onlyAsked: true } });
+  expect(tried).toMatchObject({ ok: true, value: { unkeptFiles: ['index.html'] } });
+});
+
+test('tests that pass with a change that was only tried out have passed, and the change was not made', async () => {
+  const { run, at, root, tools } = openTurn('auto', 'Give the page a new title.');
+  writeFileSync(at('a.test.js'), "require('node:test')('a', () => {});\n");
+  const line = 'sed -i s/Old/New/ index.html && node --test';
+  const tried = await run(line, { tryOut: true });
+  const call = { executable: 'bash', argv: ['-c', line], cwd: root, tryOut: true };
+  expect(appAnswerOutcome(JSON.stringify(tried), call)).toBe('SUCCEEDED');
+  tools.noteText('`index.html` is up to date, and all tests pass.');
+  expect(statusLine({ tools })).toEqual(['Not changed: index.html']);
 });
 
 test('an agent that quotes an order out of an earlier message hears which message counts', async () => {
