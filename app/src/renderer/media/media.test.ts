@@ -219,8 +219,8 @@ test('two houses of one name are told apart by their files', async () => {
     .toEqual(['House · New house', 'House · From Anna', 'House']);
 });
 
-test('Development shows the page that was open last, and at first the one with which the site begins', async () => {
-  const { write, col } = openStudioPage();
+test('Development shows the page that was open last, at first the one with which the site begins, and at once a new one', async () => {
+  const { write, col, listeners } = openStudioPage();
   for (const name of ['garden', 'index', 'calls']) write(`${name}.html`, `<h1>${name}</h1>`);
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   const shown = () => textsOf('.docs-head h2');
@@ -233,6 +233,11 @@ test('Development shows the page that was open last, and at first the one with w
     press('calls.html');
     await expect.poll(shown).toEqual(['calls.html']);
   }
+  write('bread.html', '<h1>Bread</h1>');
+  for (const listen of listeners) listen({ root: '/shop', dirs: [STUDIO] } as never);
+  await expect.poll(shown).toEqual(['bread.html']);
+  press('calls.html');
+  await expect.poll(shown).toEqual(['calls.html']);
 });
 
 test('the word of a publishing that failed goes when the person publishes again', async () => {

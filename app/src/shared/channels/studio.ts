@@ -8,7 +8,7 @@ export interface StudioDoc {
   readonly born: number;
   readonly mtimeMs: number;
   readonly size: number;
-  /** The name that the person gave a house; its file keeps the one that it was made under. */
+  /** The name that the person gave a house or a design system; its file keeps the one that it was made under. */
   readonly title?: string;
 }
 

@@ -52,13 +52,13 @@ export function freeTitle(name: unknown, pathOf: (title: string) => string): str
   return titles.find((title) => !statusOf(pathOf(title)));
 }
 
-/** Stands before the first list or object of a house, which may be megabytes long. */
-const HOUSE_NAME = /^\s*\{[^[{]*?"name"\s*:\s*("(?:[^"\\]|\\.)*")/;
-const HOUSE_HEAD = 1024;
+/** Stands before the first list or object of a house or a design system, which may be megabytes long. */
+const OWN_NAME = /^\s*\{[^[{]*?"name"\s*:\s*("(?:[^"\\]|\\.)*")/;
+const HEAD_BYTES = 1024;
 
-function houseName(path: string): string | undefined {
+function ownName(path: string): string | undefined {
   try {
-    const [, name] = HOUSE_NAME.exec(disk().head(path, HOUSE_HEAD).toString()) ?? [];
+    const [, name] = OWN_NAME.exec(disk().head(path, HEAD_BYTES).toString()) ?? [];
     return name && JSON.parse(name).trim();
   } catch {
     return undefined;
@@ -72,7 +72,7 @@ export function docAt(dir: string, name: string): StudioDoc[] {
   const status = kind && !name.startsWith('.') ? statusOf(path) : undefined;
   if (!kind || !status?.isFile()) return [];
   const { birthtimeMs, ctimeMs, mtimeMs, size } = status;
-  const title = kind === 'arch' && houseName(path);
+  const title = (kind === 'arch' || kind === 'design') && ownName(path);
   return [{ name, path, kind, born: birthtimeMs || ctimeMs, mtimeMs, size, ...(title && { title }) }];
 }
 

@@ -171,7 +171,7 @@ test('a document keeps its number when it is saved anew, and a link in place of 
   expect(readFileSync(join(dir, 'notes.json'), 'utf8')).toBe('text of notes.json');
 });
 
-test('a house is listed under its own name', () => {
+test('a house and a design system are listed under their own names', () => {
   const dir = tempFolder();
   const titleOf = (text: string) => {
     writeFileSync(join(dir, 'New house.arch.json'), text);
@@ -180,6 +180,8 @@ test('a house is listed under its own name', () => {
   const rest = `"levels":[{"name":"Floor 1"}],"note":"${'x'.repeat(2000)}"}`;
   expect(titleOf(`{\n  "app": "varnolt-arch",\n  "name": "The \\"[Nest]\\"",${rest}`)).toBe('The "[Nest]"');
   for (const text of ['', `{"name":" ",${rest}`, `{${rest}`]) expect(titleOf(text)).toBeUndefined();
+  writeFileSync(join(dir, 'Crust Crumb.design.json'), '{ "name": "Crust & Crumb", "color": {} }');
+  expect(listDocs(dir)?.at(-1)?.title).toBe('Crust & Crumb');
 });
 
 test('only a page of the folder opens, which leaves nothing there, and a new design system overwrites none', async () => {
@@ -195,6 +197,8 @@ test('only a page of the folder opens, which leaves nothing there, and a new des
   const path = join(project, 'Моя 2.design.json');
   expect(await call('design-new', project, 'Моя', '#123456')).toEqual({ ok: true, path });
   expect(readFileSync(path, 'utf8')).toBe('{\n  "name": "Моя 2",\n  "brand": "#123456"\n}\n');
+  for (const _ of [1, 2]) await call('design-new', project, 'Crust & Crumb', '#123456');
+  expect(readFileSync(join(project, 'Crust Crumb 2.design.json'), 'utf8')).toContain('"Crust & Crumb 2"');
 });
 
 test('the archive holds the documents but for a refused one, with the pictures that a text shows, and unzip reads it', async () => {

@@ -13,7 +13,7 @@ import { mkdirSync, rmdirSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import { isStudio, makeFolders, missingProject } from '../files/index.ts';
 import type { Desk } from '../media/media-desk.ts';
-import { docAt, freeTitle, keepUnformatted, listDocs } from './studio-folder.ts';
+import { docAt, folderName, freeTitle, keepUnformatted, listDocs } from './studio-folder.ts';
 import { zipStored } from './zip-stored.ts';
 
 const ZIP_MAX_BYTES = 50 * 1024 * 1024;
@@ -139,7 +139,10 @@ function designNew(
   if (!title) return refuse('busy');
   const path = pathOf(title);
   if (deps.writeDenyReason(path)) return refuse('projectOff');
-  const system = deps.buildStarter(title, brand, t('main.design.starterDescription'));
+  // Only the file's name has to do without "&". Behind both may stand a number.
+  const typed = textOf(name).replace(/\s+/g, ' ').trim();
+  const shown = typed ? typed + title.slice(folderName(name).length) : title;
+  const system = deps.buildStarter(shown, brand, t('main.design.starterDescription'));
   deps.writeNew(path, `${JSON.stringify(system, null, 2)}\n`);
   return { ok: true, path };
 }

@@ -14,7 +14,7 @@ import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { mediaState } from '../media-state.ts';
 import { mediaReload, mediaSkeleton } from '../media-view.ts';
-import { counted, mediaDocsAsk } from './section-parts.ts';
+import { counted, mediaDocsAsk, titleOf } from './section-parts.ts';
 
 const DEV_PICK_KEY = 'vnt.devPick';
 
@@ -99,8 +99,8 @@ export function mediaDevPanel(studio: StudioState): void {
   const team = SPEC_SHOWCASE.dev.map((id) =>
     choice('spec', id, specSvg(id), t(`sp.n.${id}`), t(`sp.d.${id}`)),
   );
-  const systems = docsOfKind(studio, 'design').map(({ name, path }) =>
-    choice('ds', path, specSvg('design'), studioDocTitle(name), path),
+  const systems = docsOfKind(studio, 'design').map((doc) =>
+    choice('ds', doc.path, specSvg('design'), titleOf(doc), doc.path),
   );
   const top = lib.firstElementChild?.scrollTop ?? 0;
   const body = el(

@@ -43,21 +43,28 @@ declare module '../media-state.ts' {
 const shownPage = (studio: StudioState) =>
   docsOfKind(studio, 'page').find(({ path }) => path === mediaState(studio).devAt);
 
-/** The page that the person has opened last, here or as a document; before that the one with which the site begins. */
-function pageToShow(studio: StudioState): string | undefined {
+const startOf = (pages: readonly StudioDoc[]) =>
+  pages.find(({ name }) => name.toLowerCase() === 'index.html') ?? pages.at(-1);
+
+/**
+ * A page that has just been made, or else the one that the person has opened last, here or as a document; before that the one
+ * with which the site begins. `known`: the documents of before.
+ */
+function pageToShow(studio: StudioState, known: readonly StudioDoc[] = []): string | undefined {
   const media = mediaState(studio);
   if (media.from?.kind === 'page') media.devAt = media.from.path;
   media.from = null;
   const pages = docsOfKind(studio, 'page');
-  const start = pages.find(({ name }) => name.toLowerCase() === 'index.html');
-  return (shownPage(studio) ?? start ?? pages.at(-1))?.path;
+  const made = known.length > 0 ? pages.filter(({ path }) => known.every((doc) => doc.path !== path)) : [];
+  return (startOf(made) ?? shownPage(studio) ?? startOf(pages))?.path;
 }
 
 async function mediaDevReload(studio: StudioState): Promise<void> {
+  const { docs } = mediaState(studio);
   if (!(await listStudio(studio))) return;
   void devPublishReload(studio);
   const media = mediaState(studio);
-  const path = pageToShow(studio);
+  const path = pageToShow(studio, docs);
   media.devAt = path;
   const read = path ? await ask(() => sundrel().readFile(path)) : undefined;
   await pressOver(docOf(studio.sheet));

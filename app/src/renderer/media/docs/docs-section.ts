@@ -17,7 +17,7 @@ import { loadStudioSheet, studioKinds } from '../../studio/studio-table.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
 import { mediaPaint, mediaSkeleton } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
-import { counted, listStudio, mediaDocsAsk } from './section-parts.ts';
+import { counted, listStudio, mediaDocsAsk, titleOf } from './section-parts.ts';
 
 interface DocSection {
   readonly kinds: readonly StudioKind[];
@@ -44,8 +44,6 @@ function newButton(studio: StudioState, [kind, key]: NonNullable<DocSection['mak
   const made = planButtonEl('btn small primary', `+ ${t(key)}`, t(`${key}Hint`), create);
   return [focusKey(made, name), el('span', 'side-note', t('mdoc.askLabel'))];
 }
-
-const titleOf = ({ name, title = studioDocTitle(name) }: StudioDoc): string => title;
 
 function tileOf(studio: StudioState, doc: StudioDoc, own: readonly StudioDoc[]): HTMLElement {
   const { kind, name, path } = doc;

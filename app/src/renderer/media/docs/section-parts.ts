@@ -1,6 +1,7 @@
 // What the document sections and Development have in common.
 import './docs.css';
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
+import { studioDocTitle } from '../../../shared/studio-docs.ts';
 import { t } from '../../base/i18n.ts';
 import { answerOf } from '../../base/setting-row.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -16,6 +17,8 @@ declare module '../media-state.ts' {
     docsError?: string;
   }
 }
+
+export const titleOf = ({ name, title = studioDocTitle(name) }: StudioDoc): string => title;
 
 /** False when the answer came too late to count. */
 export async function listStudio(studio: StudioState): Promise<boolean> {
