@@ -10,6 +10,8 @@ test('of a table the person reads what is other in several rows, in their own la
   const others = [
     'Pay: 56 → 57 (Ott, +1)',
     'Shop: 02 → 2 (34)',
+    'Name: Zoë → Zoe, Siân → Sian',
+    'Town: Köln → Koln, +8',
     'Mail: gone (3)',
     'Old: gone',
     'Now!rows: 12 → 8',
@@ -17,7 +19,7 @@ test('of a table the person reads what is other in several rows, in their own la
   ];
   noteCells({ cells }, { path: 'pay.csv', cells: [...ordered, ...others] });
   expect(cells.get('pay.csv')?.split(' · ')).toEqual([
-    ...others.slice(0, 2),
+    ...others.slice(0, 4),
     'Mail: больше нет (3)',
     'Old: больше нет',
     'Now!строк: 12 → 8',

@@ -45,8 +45,11 @@ export function noteLost({ lost }: FileTurn, change: CopyChange): void {
   if (gone && !outputKind) lost.set(path, { gone, things: [...kinds].join(', ') });
 }
 
-/** "Price: 10 → 12 (3)", "Pay: 56 → 57 (Ott, +1)", "Mail: gone (3)" or "rows: 12 → 8". Most orders change a single row. */
-const IN_ROWS = /^[^→]+: (?:.*(?:\+\d+|\((?!1\))\d+)\)|gone|\d+ → \d+)$/;
+/**
+ * "Price: 10 → 12 (3)", "Pay: 56 → 57 (Ott, +1)", "Name: Zoë → Zoe, Siân → Sian", "Mail: gone (3)" or "rows: 12 → 8". Most
+ * orders change a single row.
+ */
+const IN_ROWS = /^[^→]+: (?:.*(?:\+\d+|\((?!1\))\d+)\)|.+ → .+, .+ → .+|.+ → .+, \+\d+|gone|\d+ → \d+)$/;
 
 export function noteCells(
   { cells }: Pick<FileTurn, 'cells'>,

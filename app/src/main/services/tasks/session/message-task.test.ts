@@ -576,7 +576,7 @@ test.each([0, 2_000])(
       writeFileSync(at('hirers.csv'), hirers);
     }
     expect(told).toEqual([
-      expect.stringContaining('hirers.csv – name: Zoë → Zoe (2)'),
+      expect.stringContaining('hirers.csv – name: Zoë → Zoe, Siân → Sian'),
       expect.not.stringContaining('name:'),
     ]);
     expect(told.join()).not.toContain('Friday');
