@@ -75,12 +75,17 @@ function isMaskOf(word: string, path: string): boolean {
   );
 }
 
+const PATH_CHARS = 500;
+
 /** Whether a word or a program's text speaks of this very file, and not of another one of that name. */
-const speaksOf = (text: string, path: string): boolean =>
-  text
-    .split(basename(path))
-    .slice(0, -1)
-    .some((before) => mayStandAt(/[^\s'"`=:,;()<>|&]*$/.exec(before)?.[0] ?? '', placeOf(path)));
+function speaksOf(text: string, path: string): boolean {
+  const name = basename(path);
+  for (let at = name ? text.indexOf(name) : -1; at >= 0; at = text.indexOf(name, at + 1)) {
+    const before = text.slice(Math.max(0, at - PATH_CHARS), at);
+    if (mayStandAt(/[^\s'"`=:,;()<>|&]*$/.exec(before)?.[0] ?? '', placeOf(path))) return true;
+  }
+  return false;
+}
 
 /** A whole folder, and not only something in it. */
 function speaksOfFolder(text: string, name: string): boolean {
@@ -119,9 +124,12 @@ const CARRIERS = new Set(['cp', 'mv', 'ln', 'install', 'rsync']);
 const isToFile = (words: readonly string[]): boolean =>
   /\.\w+$/.test(words.at(-1) ?? '') && !words.some((word) => /^-\w*[arR]/.test(word));
 
+const namesTargetFirst = (words: readonly string[]): boolean =>
+  words.some((word) => /^-(?:\w*t|-target)/.test(word));
+
 /** Into /tmp, and so nothing of the project changes, whatever is copied. */
 const isCarriedOut = (words: readonly string[]): boolean =>
-  /^\/tmp\/(?!.*\.\.)/.test(words.at(-1) ?? '') && !words.some((word) => /^-(?:\w*t|-target)/.test(word));
+  /^\/tmp\/(?!.*\.\.)/.test(words.at(-1) ?? '') && !namesTargetFirst(words);
 
 /** What a sub-command changes, by its words: into a folder a file is copied under its own name. */
 function changedBy(words: readonly string[]): readonly string[] {
@@ -129,8 +137,10 @@ function changedBy(words: readonly string[]): readonly string[] {
   if (/^(?:git mv|tar -?\w*c\w*) /.test(words.join(' '))) return words.slice(1);
   if (!CARRIERS.has(words[0] ?? '')) return words;
   if (words[0] === 'cp' && isCarriedOut(words)) return [];
-  if (!isToFile(words)) return [...words, ...words.map((word) => basename(word))];
-  return words[0] === 'cp' ? words.slice(-1) : words;
+  if (words[0] !== 'cp' || namesTargetFirst(words))
+    return isToFile(words) ? words : [...words, ...words.map((word) => basename(word))];
+  const [target = '', ...copied] = words.slice(1).toReversed();
+  return [target, ...(isToFile(words) ? [] : copied.map((word) => `${target}/${basename(word)}`))];
 }
 
 /** Whether it may bring in a folder from elsewhere, such as /tmp, where nobody judges what an agent writes. */

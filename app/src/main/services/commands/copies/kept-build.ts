@@ -39,6 +39,15 @@ const newestIn = (builds: string): string | undefined =>
 const laidMs = (path: string): number => orElse(() => lstatSync(path).ctimeMs, 0);
 const isNewer = (one: string, other: string): boolean => laidMs(one) > laidMs(other);
 
+/** Those that cargo has made for use, by their places in its folder. */
+export function programsIn(store: string): string[] {
+  const places = namesIn(join(store, 'release')).map((name) => join('release', name));
+  return places.filter((place) => {
+    const stat = lstatSync(join(store, place));
+    return stat.isFile() && (stat.mode & 0o100) > 0;
+  });
+}
+
 /**
  * The programs that cargo has made for use, by their places in the project, unless those there are newer. All else is for
  * its next run.
@@ -46,13 +55,9 @@ const isNewer = (one: string, other: string): boolean => laidMs(one) > laidMs(ot
 export function releasesIn(root: string, builds: string): Map<string, string> {
   const kept = join(builds, newestIn(builds) ?? KEPT);
   const found = namesIn(kept).flatMap((name) => {
-    const folder = join(kept, name, 'release');
-    const programs = namesIn(folder).filter((program) => {
-      const stat = lstatSync(join(folder, program));
-      return stat.isFile() && (stat.mode & 0o100) > 0;
-    });
-    return programs.map(
-      (program) => [join(decodeURIComponent(name), 'release', program), join(folder, program)] as const,
+    const own = decodeURIComponent(name);
+    return programsIn(join(kept, name)).map(
+      (program) => [join(own, program), join(kept, name, program)] as const,
     );
   });
   return new Map(found.filter(([program, made]) => isNewer(made, join(root, program))));

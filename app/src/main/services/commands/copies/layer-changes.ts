@@ -9,6 +9,7 @@ import { lacksSettings } from './built-settings.ts';
 import { filesIn, missingIn } from './gone-files.ts';
 import { builtBy, comeUnjudged, isCache, mayGoBy, reportsIn } from './ignored-files.ts';
 import { ignoredLinks } from './ignored-links.ts';
+import { isBuildStore, programsIn } from './kept-build.ts';
 import { sortOpen } from './open-files.ts';
 import type { Found, Layer } from './open-project.ts';
 import { remadeIn } from './remade-files.ts';
@@ -74,7 +75,8 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
   const ignored = await ignoredOf(project, [...found.files, ...goneFiles]);
   const { line, ownPrograms = [] } = layer;
   const isBuilt = builtBy(line, ownPrograms);
-  const isUnjudged = comeUnjudged(changes, line, ownPrograms);
+  const comes = comeUnjudged(changes, line, ownPrograms);
+  const isUnjudged = (name: string) => ignored.has(name) && comes(name);
   const open = await sortOpen(
     project,
     changes,
@@ -95,13 +97,18 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
   // To open a file for writing copies it into the layer, with the time of its last change.
   const isOnlyOpened = async (name: string) =>
     ((await look(join(changes, name)))?.mtimeNs ?? started) < started;
+  // What the same line has built may be copied like the programs that lie in the project.
+  const builds = found.dropped.filter((name) => isBuildStore(project, name));
+  const programs = builds.flatMap((name) => programsIn(join(changes, name)).map((own) => join(name, own)));
+  const built = [...found.files.filter(isUnjudged), ...programs.filter(isBuilt)];
   let remade: ReturnType<typeof remadeIn> | undefined;
   async function isRemade(name: string): Promise<boolean> {
     remade ??= remadeIn(project, changes, [...ignored], line);
     return (await remade).has(name);
   }
   const carried = await carryOver({
-    ...{ ...found, project, folder: changes, alive, emptyFolders, attached: layer.attached },
+    ...{ ...found, project, folder: changes, alive, emptyFolders },
+    attached: [...layer.attached, ...built.map((name) => join(changes, name))],
     special: special.filter((name) => !links.includes(name)),
     dropped: [...found.dropped, ...links],
     files: open.files,
@@ -114,7 +121,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     ],
     mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
     isOwnFile,
-    isUnjudged: (name) => ignored.has(name) && isUnjudged(name),
+    isUnjudged,
     async isOvertaken(name) {
       const path = join(project, name);
       if (await look(path)) return changedSince(path);

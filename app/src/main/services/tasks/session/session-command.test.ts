@@ -649,6 +649,24 @@ test('the program that cargo makes comes, and its cache stays away', async () =>
   expect(readFileSync(at('target/release/till'), 'utf8')).toBe('echo new\n');
 });
 
+test('the program that cargo makes comes, too, where the same line copies it to the others', async () => {
+  const { run, at } = openShop('auto', 'Build the release and copy the program into dist.');
+  mkdirSync(at('dist'));
+  writeFileSync(at('Cargo.toml'), '');
+  const compile = (words: string) =>
+    `release:\n\tmkdir -p target/release; printf '\\177ELF\\000${words}' > target/release/till; chmod +x target/release/till\n`;
+  for (const words of ['first', 'second']) {
+    writeFileSync(at('Makefile'), compile(words));
+    expect(await run('make release && cp target/release/till dist/till')).toMatchObject({ ok: true });
+    const programs = ['dist/till', 'target/release/till'].map((name) => readFileSync(at(name), 'latin1'));
+    expect(programs).toEqual(Array(2).fill(`\x7fELF\0${words}`));
+  }
+  writeFileSync(at('Makefile'), compile('third').replaceAll('target/release', 'dist/c'));
+  expect(await run('make release && cp dist/c/till dist/till')).toMatchObject({ ok: true });
+  expect(readFileSync(at('dist/till'), 'latin1')).toContain('third');
+  expect(await run("make release && printf '\\177ELF\\000own' > dist/till")).toMatchObject({ ok: false });
+});
+
 test('a site without scripts comes whole, too, with its font', async () => {
   const { run, built, at } = openShop('auto', 'Build the website, please.');
   rmSync(at('web/dist'), { recursive: true });
