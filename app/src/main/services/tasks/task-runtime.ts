@@ -1,4 +1,6 @@
 // The task memory of the workspace, and the ways in which a turn of any engine is bound to it.
+
+import { isWholePath } from '../../../shared/done-work.ts';
 import { createTaskAggregateStore, type TaskStoreOptions } from './memory/task-aggregate-store.ts';
 import { type ChatReaders, servedMessage } from './session/go-on.ts';
 import type { TaskTurnBinding } from './session/session-types.ts';
@@ -17,8 +19,13 @@ interface TaskRuntimeOptions extends TaskStoreOptions, ChatReaders, Pick<TurnToo
 export function createTaskRuntime(options: TaskRuntimeOptions) {
   const store = createTaskAggregateStore(options);
   const { specialists, attachedFiles } = options;
-  const openTurn = (binding: TaskTurnBinding) =>
-    openTaskTurn(store, { ...binding, ...servedMessage(store, binding, options) });
+  function openTurn(binding: TaskTurnBinding) {
+    const served = servedMessage(store, binding, options);
+    const { doneBefore = [] } = served;
+    // "`week.py` writes “Collect” now" is true also where a crash lies between the change and the answer.
+    if (doneBefore.length > 0) binding.notePublished?.(doneBefore.filter(isWholePath));
+    return openTaskTurn(store, { ...binding, ...served });
+  }
   const deps = { openSession: openTurn, readMemory: store.loadInPieces, specialists, attachedFiles };
   return {
     /** For an engine that hands the calls over itself. */

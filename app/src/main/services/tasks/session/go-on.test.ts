@@ -154,6 +154,15 @@ test.each([
   },
 );
 
+test('what was changed before a crash is a change of the answer that goes on with it', async () => {
+  const { startTurn, message, at } = openChat('auto');
+  message(ORDER);
+  message('The page first.', { role: 'bot', cut: 'died', appTurnId: 't1', done: [at('other.html')] });
+  const turn = startTurn('Go on');
+  expect(await turn.edit('Nothing of this', 'Bakery')).toMatchObject({ ok: false });
+  expect(turn.turnSteps.trace().publishedChanges).toHaveLength(1);
+});
+
 test.each(['died', undefined] as const)(
   'a question below an order needs no quoted words if its answer has %s',
   async (cut) => {

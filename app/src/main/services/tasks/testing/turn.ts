@@ -91,7 +91,7 @@ export function openChat(mode: PermMode) {
     const read = async () => (await call('task_read')).value as ReturnType<TaskSession['read']>;
 
     return {
-      ...{ tools, readMap, call, read },
+      ...{ tools, readMap, turnSteps, call, read },
       /** The agent reads what became of its calls. Until then they all belong to one answer. */
       nextAnswer: () => turnSteps.refusedEdits.noteAnswer(),
       /** Proposes the plan that the tool's description shows as its example. */
