@@ -315,7 +315,12 @@ describe('exports', () => {
     motion: tokens({ fast: '0.2s', curve: 'ease-out' }),
     type: {
       families: { 'для кода': 'Menlo' },
-      groups: [{ styles: [{ name: 'b', token: 'fs-body', fontSize: '16px', fontWeight: 400 }] }],
+      groups: [
+        {
+          family: 'для кода',
+          styles: [{ name: 'b', token: 'fs-body', fontSize: '16px', fontWeight: 400 }],
+        },
+      ],
     },
     glass: { tokens: [{ name: '3d', tint: '{фон}', shadow: '{s}' }] },
     meta: { renames },
@@ -330,6 +335,7 @@ describe('exports', () => {
         --fast: 0.2s;
         --curve: ease-out;
         --font-для-кода: Menlo;
+        --ff-body: var(--font-для-кода);
         --fs-body: 16px;
         --fw-body: 400;
       }
@@ -383,6 +389,8 @@ describe('exports', () => {
       '## How to add new things',
     ]);
     expect(headings(ds)?.at(-1)).toBe('### Renames');
+    expect(dsExportDocs(ds)).toContain('| фон | #111 {gray-950} | #fff |');
+    expect(dsExportDocs(ds)).toContain('| b | Menlo | 16px | 400 |');
     const text = dsExportDocs({
       color: {
         tokens: [

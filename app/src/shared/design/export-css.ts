@@ -11,7 +11,7 @@ import {
 } from './document.ts';
 import { isDuration, plain, refName } from './form.ts';
 import { glassStyle } from './glass.ts';
-import { dsFamilies, dsTextStyles } from './text-styles.ts';
+import { dsFamilies, dsFamilyKey, dsFamilyOf, dsTextStyles } from './text-styles.ts';
 
 type Variable = readonly [name: string, value: string];
 
@@ -55,11 +55,14 @@ const tokenVariables = (ds: DesignSystemDoc, pick: (value: unknown) => unknown):
 
 function typeVariables(ds: DesignSystemDoc): Variable[] {
   const families = dsFamilies(ds).map(([key, value]): Variable => [dsCssName('font', key), dsCssSafe(value)]);
-  const styles = dsTextStyles(ds).flatMap(({ style }): Variable[] => {
+  const styles = dsTextStyles(ds).flatMap((text): Variable[] => {
+    const { style } = text;
     const token = textOf(style.token);
     const key = token.replace(/^fs-/, '');
     if (!/^[a-z0-9-]+$/.test(token)) return [];
+    const family = dsFamilyOf(ds, text) && `var(${dsCssName('font', dsFamilyKey(text))})`;
     return [
+      [`--ff-${key}`, family],
       [`--${token}`, dsCssSafe(style.fontSize)],
       [`--lh-${key}`, dsCssSafe(style.lineHeight)],
       [`--fw-${key}`, dsCssSafe(style.fontWeight)],

@@ -6,6 +6,7 @@ import {
   DS_SCALES,
   dsComponentList,
   dsPatternList,
+  dsPropCss,
   dsThemes,
   dsTokens,
   type Fields,
@@ -13,10 +14,10 @@ import {
   ownValue,
   recordsOf,
 } from './document.ts';
-import { plain } from './form.ts';
+import { plain, refName } from './form.ts';
 import { dsRoleTokens, dsThemeName } from './roles.ts';
 import { dsKindOf, dsStatesOf } from './states.ts';
-import { dsTextStyles } from './text-styles.ts';
+import { dsFamilyOf, dsTextStyles } from './text-styles.ts';
 import { DS_PASSPORT, DS_PAT_COLS, dsGuideRules, dsWord } from './words.ts';
 
 /** The key of its head, and the field that it shows or how its cell is found. */
@@ -51,7 +52,12 @@ const chapter = (level: number, key: string, body: readonly string[]) =>
 
 function roleTable(ds: DesignSystemDoc): string[] {
   const themes = dsThemes(ds);
-  const values = themes.map(({ id }): Column => ['', ({ value }) => ownValue(value, id) ?? value]);
+  /** "#a8501f {brand-500}": whoever prints a bag has no palette. */
+  function valueIn(value: unknown, theme: string): unknown {
+    const own = ownValue(value, theme) ?? value;
+    return refName(own) ? `${dsPropCss(ds, own, theme)} ${own}`.trim() : own;
+  }
+  const values = themes.map(({ id }): Column => ['', ({ value }) => valueIn(value, id)]);
   const heads = [t('ds.name'), ...themes.map(dsThemeName), t('ds.docs.usage')];
   return table(dsRoleTokens(ds), [NAME, ...values, USAGE], heads);
 }
@@ -62,9 +68,10 @@ function scaleValue({ value }: Fields): unknown {
 }
 
 function foundations(ds: DesignSystemDoc): string[] {
-  const styles = dsTextStyles(ds).map(({ style }) => style);
+  const styles = dsTextStyles(ds).map((text) => ({ ...text.style, family: dsFamilyOf(ds, text) }));
   const ofStyle: Column[] = [
     NAME,
+    ['ds.family', 'family'],
     ['ds.fontSize', 'fontSize'],
     ['ds.weight', 'fontWeight'],
     ['ds.lineHeight', 'lineHeight'],

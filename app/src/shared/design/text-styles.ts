@@ -35,9 +35,13 @@ export const dsFamilyKey = ({ style, group }: TextStyle): string =>
 export const lengthOf = (value: unknown): string => (isLength(plain(value)) ? plain(value) : '');
 export const weightOf = (value: unknown): string => (/^\d{3}$/.test(plain(value)) ? plain(value) : '');
 
+/** "Georgia, serif" */
+export const dsFamilyOf = (ds: DesignSystemDoc, text: TextStyle): string =>
+  textOf(ownValue(recordOf(ds.type).families, dsFamilyKey(text)));
+
 /** The style properties of a text style; the empty text where its value is not sound. */
 export function dsFontCss(ds: DesignSystemDoc, text: TextStyle) {
-  const family = textOf(ownValue(recordOf(ds.type).families, dsFamilyKey(text)));
+  const family = dsFamilyOf(ds, text);
   return {
     fontFamily: isSafeCss(family) ? family : '',
     fontSize: lengthOf(text.style.fontSize),

@@ -41,11 +41,11 @@ test('the default is a path of the right form, outlives a restart, and its diges
   };
   const type = {
     families: { ui: 'Inter' },
-    groups: [{ styles: [{ name: 'Body', fontSize: '16px', fontWeight: 400 }] }],
+    groups: [{ styles: [{ name: 'Body', fontSize: '16px', fontWeight: 400, family: 'ui' }] }],
   };
   write({ color, type, components: { tokens: [{ name: 'b', props: { bg: '{bg}' } }] } }, 1);
   expect(start(data).digest()).toBe(
-    'colors (dark / light): bg #000 / #fff. fonts: ui = Inter; styles: Body 16px/400. spacing: . radius: . shadow: . ' +
+    'colors (dark / light): bg #000 / #fff. fonts: ui = Inter; styles: Body 16px/400 ui. spacing: . radius: . shadow: . ' +
       'line widths: . opacity: . motion: . layers (z-index): . layout: . icons (stroke ): . components: b bg={bg}',
   );
   digest();

@@ -7,7 +7,7 @@ import {
   recordsOf,
 } from '../../../shared/design/document.ts';
 import { plain } from '../../../shared/design/form.ts';
-import { dsFamilies, dsTextStyles } from '../../../shared/design/text-styles.ts';
+import { dsFamilies, dsFamilyKey, dsTextStyles } from '../../../shared/design/text-styles.ts';
 import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
 
 const DIGEST_MAX = 6000;
@@ -33,9 +33,10 @@ export function digestOf(ds: DesignSystemDoc): string {
       .map(({ name, value }) => `${name} ${joined(valuesOf(value), ' / ')}`)
       .join(', ');
   const families = dsFamilies(ds).map(([key, value]) => `${key} = ${plain(value)}`);
-  const styles = dsTextStyles(ds).map(
-    ({ style }) => `${style.name} ${joined([style.fontSize, style.fontWeight], '/')}`,
-  );
+  const styles = dsTextStyles(ds).map((text) => {
+    const { name, fontSize, fontWeight } = text.style;
+    return joined([name, joined([fontSize, fontWeight], '/'), dsFamilyKey(text)], ' ');
+  });
   const icons = dsTokens(ds, 'icons').map(({ name }) => name);
   const components = dsComponentList(ds)
     .filter(({ props }) => isRecord(props))
