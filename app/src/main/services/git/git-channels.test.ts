@@ -472,16 +472,18 @@ test('a renamed folder with many files is moves and no deletions, and a reposito
 });
 
 test('discarding takes back the code, leaves the pictures and documents of the studios, and names what has changed there', async () => {
-  const { root, git, write, read } = repository({ 'a.md': 'one\n', 'Студия/Fair/plan.md': 'one\n' });
+  const studio = ['logo.svg', 'montage.json', 'plan.md'].map((name) => `Студия/Fair/${name}`);
+  const inStudio = (text: string) => Object.fromEntries(studio.map((name) => [name, text]));
+  const { root, git, write, read } = repository({ 'a.md': 'one\n', ...inStudio('one\n') });
   const page = gitWindow([root]);
   write({
     'a.md': 'two\n',
     'new.md': 'new',
-    'Студия/Fair/plan.md': 'two\n',
+    ...inStudio('two\n'),
     'Студия/Медиа/vase.jpg': 'paid',
     'site/Студия/Медиа/lake.jpg': 'of a project further down',
   });
-  const besides = t('main.git.studioKept', { files: 'plan.md' });
+  const besides = t('main.git.studioKept', { files: 'logo.svg, plan.md' });
   expect(await page.gitRevertUnsaved()).toEqual({ ok: true, stashed: true, besides });
   expect([read('a.md'), existsSync(join(root, 'new.md'))]).toEqual(['one\n', false]);
   expect([read('Студия/Fair/plan.md'), read('Студия/Медиа/vase.jpg')]).toEqual(['two\n', 'paid']);
@@ -607,7 +609,7 @@ test('going back and forth leaves the studios as they are, and brings one back o
       .map((name) => [read(name), statSync(join(root, name)).ctimeMs]);
   const before = studios();
   expect(before.map(([text]) => text)).toEqual(['two\n', 'paid', 'ignored', 'not yet saved']);
-  const besides = t('main.git.studioKept', { files: 'plan.md' });
+  const besides = t('main.git.studioKept', { files: 'plan.md, film.mp4' });
   expect(await page.gitRestoreVersion(first)).toEqual({ ok: true, besides });
   expect([read('site/a.md'), studios()]).toEqual(['one\n', before]);
   expect(await page.gitRestoreVersion(second)).toEqual({ ok: true });
