@@ -109,6 +109,11 @@ test('"+ Add" offers what is missing, under a free name', async () => {
     'frost,glass-thin',
     'flow,scenario,scenario-1',
   ]);
+  section('families', '> .ds-add').click();
+  await new Promise((opened) => setTimeout(opened));
+  enter(one('.ds-pop input'), 'georg');
+  key(one('.ds-pop input'), 'Enter');
+  expect(saved.type.families).toHaveProperty('georgia');
   row('flow', '.ds-add').click();
   one('.ds-glossary .row-btn').click();
   expect([saved.patterns.tokens[0]?.steps[1]?.from, saved.guide.glossary]).toEqual(['Saved', [7]]);

@@ -38,6 +38,13 @@ export const afterClosing = (action: () => unknown) => (): void => {
   action();
 };
 
+/** Enter takes what is written there. The anchor gets the focus back, and the same key would press it. */
+function takingField(placeholder: string, take: () => void) {
+  const field = lineField('', placeholder, take);
+  field.input.addEventListener('keydown', (event) => event.key === 'Enter' && event.preventDefault());
+  return field;
+}
+
 /** Lists under their titles, with a search over them all. */
 export function dsAddGroups(
   groups: readonly (readonly [title: string, items: readonly AddItem[]])[],
@@ -59,7 +66,11 @@ export function dsAddGroups(
       box: el('div', '', title && el('div', 'list-title', title), ...rows.map(({ row }) => row)),
     };
   });
-  const { input, box: field } = lineField('', t('ds.addFind'), () => {});
+  const takeFirst = () => {
+    const found = lists.flatMap(({ rows }) => rows).find(({ row }) => !row.hidden);
+    if (input.value.trim()) found?.row.click();
+  };
+  const { input, box: field } = takingField(t('ds.addFind'), takeFirst);
   const filter = () => {
     const query = asSearched(input.value.trim());
     for (const { rows, box } of lists) {
@@ -82,9 +93,7 @@ export function dsAddOwn(check: (text: string) => boolean, onPick: (text: string
     input.ariaInvalid = 'true';
     input.focus();
   };
-  const { input, box } = lineField('', t('ds.addOwn'), take);
-  // The anchor takes the focus back, and the same key would press it.
-  input.addEventListener('keydown', (event) => event.key === 'Enter' && event.preventDefault());
+  const { input, box } = takingField(t('ds.addOwn'), take);
   return el('div', 'ds-line', box, button('btn small', take, t('ds.add')));
 }
 
