@@ -1,7 +1,7 @@
 import { archEstimate } from '../../shared/house/estimate/estimate.ts';
+import { archItemName } from '../../shared/house/item-names.ts';
 import { t } from '../base/i18n.ts';
 import { studioBeginRequest } from '../studio/own-chat.ts';
-import { archItemName } from './names.ts';
 import type { ArchSheetState } from './sheet-state.ts';
 
 const unpriced = ({ m }: ArchSheetState): string =>

@@ -1,13 +1,9 @@
 // The names of choices and of the estimate's items, and the variants that the person named in this window.
 import { archEstShown, type EstimateRow } from '../../shared/house/estimate/estimate.ts';
+import { archChoiceLabel, archItemName } from '../../shared/house/item-names.ts';
 import { archLayoutName } from '../../shared/house/layouts.ts';
 import type { HouseModel } from '../../shared/house/model.ts';
-import {
-  archCustomText,
-  archFieldOfItem,
-  archKnownChoices,
-  archVariant,
-} from '../../shared/house/variants.ts';
+import { archCustomText, archKnownChoices, archVariant } from '../../shared/house/variants.ts';
 import { listOf } from '../../shared/values.ts';
 import { t } from '../base/i18n.ts';
 import { readStoredRecord, writeStored } from '../base/stored.ts';
@@ -37,27 +33,11 @@ export function archCustomAdd(path: string, text: string): void {
   writeStored(ARCH_CUSTOM_KEY, JSON.stringify({ ...readStoredRecord(ARCH_CUSTOM_KEY), [path]: texts }));
 }
 
-export const archChoiceLabel = (path: string, value: string): string =>
-  archKnownChoices(path).includes(value) ? t(`arch.o.${path}.${value}`) : value;
-
 /** The present choice is always among them: an agent or another window may have named it. */
 export const archChoiceOptions = (house: HouseModel, path: string): Choice[] =>
   [...new Set([...archKnownChoices(path), ...archCustomList(path), archVariant(house, path)])].map(
     (value) => [value, archChoiceLabel(path, value)],
   );
-
-/** These are bought as what was chosen: a heat pump is no electric boiler. Others are a part of it, as the concrete of a slab. */
-const IS_THE_CHOICE =
-  /^(?:block|ceramic|brick|timber|cover_.*|facadePlaster|facingBrick|siding|boiler_(?:electric|solid)|well|septic)$/;
-
-export function archItemName(house: HouseModel, code: string): string {
-  const path = archFieldOfItem(code) ?? '';
-  const variant = house.variants[path];
-  const name = t(`arch.item.${code}`);
-  if (!variant) return name;
-  const label = archChoiceLabel(path, variant);
-  return IS_THE_CHOICE.test(code) ? label : `${name} — ${label}`;
-}
 
 /** A row of the estimate as the tab, the cards and the printed sheets write it. */
 export function archRowTexts(house: HouseModel, show: ArchShow, row: EstimateRow) {

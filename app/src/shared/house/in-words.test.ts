@@ -78,15 +78,16 @@ test.each([
   ],
   [
     'settings and prices',
-    ({ roof, prices, build }: House) => {
+    ({ roof, prices, build, variants }: House) => {
       Object.assign(roof, { type: 'hip' });
-      Object.assign(prices, { block: { price: 5200, note: 'shop' } });
+      variants['roof.cover'] = 'ceramicTile';
+      Object.assign(prices, { block: { price: 5200, note: 'shop' }, cover_metal: { price: 34, note: '' } });
       build.off = ['interior'];
     },
     [
-      'Roof: roof shape Gable → Hip',
+      'Roof: roof shape Gable → Hip, covering Metal tile → Clay tile',
       'Interior finishes: in the estimate Yes → No',
-      'New: Unit price (Aerated concrete block or similar 5,200 ₽ / m³)',
+      'New: Unit price (Aerated concrete block or similar 5,200 ₽ / m³, Clay tile 34 ₽ / m²)',
     ],
   ],
   [

@@ -16,6 +16,7 @@ import {
   moved,
   wallOf,
 } from './geometry.ts';
+import { archChoiceLabel, archItemName } from './item-names.ts';
 import { archAreaUnit, archLength, archLengthUnit, archNumberText, archUnit } from './lengths.ts';
 import {
   ARCH_ROOM_SURFACES,
@@ -29,7 +30,7 @@ import {
   type Wall,
 } from './model.ts';
 import { ARCH_SETUP, ARCH_STAGES, archGet, type SetupField, type Stage } from './setup.ts';
-import { archKnownChoices, archVariant } from './variants.ts';
+import { archVariant } from './variants.ts';
 
 export interface HouseThing extends Thing {
   /** It has moved when this has. */
@@ -166,10 +167,7 @@ function finishName(surface: 'floor' | 'ceiling' | 'walls', kind: string | undef
 }
 
 function settingText(house: HouseModel, field: SetupField): string {
-  if ('opt' in field) {
-    const value = archVariant(house, field.p);
-    return archKnownChoices(field.p).includes(value) ? t(`arch.o.${field.p}.${value}`) : value;
-  }
+  if ('opt' in field) return archChoiceLabel(field.p, archVariant(house, field.p));
   const value = Number(archGet(house, field.p));
   if (field.unit === 'deg') return `${value}°`;
   return field.unit === 'pcs' ? String(value) : long(value);
@@ -192,7 +190,7 @@ export function houseThings(house: HouseModel): HouseThing[] {
     const size = `${archNumberText(price, 2)} ${house.currency} / ${t(`arch.unit.${unit}`)}`;
     return {
       id: `price ${code}`,
-      what: t(`arch.item.${code}`),
+      what: archItemName(house, code),
       size,
       placed: (what) => `${t('arch.est.price')} (${what})`,
       facts: { '': size, [t('arch.est.note')]: note },

@@ -20,6 +20,7 @@ import {
   sizeOf,
   sum,
 } from '../../../shared/house/geometry.ts';
+import { archChoiceLabel } from '../../../shared/house/item-names.ts';
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Item, Level, Pt, Stair } from '../../../shared/house/model.ts';
 import { ARCH_SETUP, archGet, type Stage } from '../../../shared/house/setup.ts';
@@ -28,7 +29,7 @@ import { archStairParts, archStairSteps } from '../../../shared/house/stairs.ts'
 import { archVariant } from '../../../shared/house/variants.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
-import { archChoiceLabel, archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
+import { archRowTexts, archStageSum, archStageTitle, NO_FIGURE } from '../names.ts';
 import { TEXT } from '../plan/grid-figures.ts';
 import { halved } from '../plan/half-outdoors.ts';
 import { archStairVoids, levelParts, type PlanScene } from '../plan/level-figures.ts';
