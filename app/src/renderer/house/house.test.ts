@@ -404,6 +404,8 @@ test('where a garage joins the house its sizes stop, and no height lies across t
       .map((wall) => ({ ...wall, id: `g${wall.id}` })),
   );
   Object.assign(house.site, { fall: 900, fallDir: 'e' });
+  // They can be read on a lawn.
+  Object.assign(archAddItem(level, 'lawn', [10_000, 12_500]), { w: 20_000, d: 25_000 });
   const [plot, plan] = archPrintSheets(house, archShow({ unit: 'mm' })).map(({ content }) => [
     ...(content[0]?.querySelectorAll('text') ?? []),
   ]);
@@ -508,10 +510,11 @@ test('the printed set picks its scales and cuts the estimate into sheets', () =>
     [
       [16, 14],
       [44, 34],
+      [20, 46],
       [104, 64],
       [904, 104],
     ].map(scaleOf),
-  ).toEqual([100, 200, 500, 1000]);
+  ).toEqual([100, 200, 250, 500, 1000]);
   const house = starter('ru');
   archStackLevel(house, () => '');
   (house.levels[1] as Level).rooms = house.levels[0].rooms.slice(0, 1);

@@ -42,6 +42,22 @@ test.each<[string, Pt, Pt, Pt[]]>([
   expect(archPipe(house, 'sewer')[1]).toEqual([septic[0], 13_000]);
 });
 
+test.each([
+  ['no gate', undefined, [6000, 30_000]],
+  ['a gate in the north', [8000, 0], [6000, 0]],
+  ['one in the east', [20_000, 15_000], [20_000, 8000]],
+  ['one in the north and one in the south', [8000, 0], [6000, 30_000], [8000, 30_000]],
+] as [string, Pt | undefined, Pt, Pt?][])(
+  'with %s the mains come from the street there',
+  (_name, gate, end, other) => {
+    const outline = through(4000, 6000, 12_000, 6000, 12_000, 14_000, 4000, 14_000);
+    const house = houseOf({ levels: [{ walls: wallsAround(outline) }], site: { w: 20_000, h: 30_000 } });
+    Object.assign(house.build.util, { water: 'central', sewer: 'central' });
+    for (const place of [gate, other]) if (place) archAddItem(house.levels[0], 'wicket', place);
+    expect(archPipe(house, 'water').at(-1)).toEqual(end);
+  },
+);
+
 test('the pipes reach the walls of an L, from its recess and from the street', () => {
   const outline = through(
     4000,

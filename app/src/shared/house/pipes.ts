@@ -1,5 +1,6 @@
 // The pipes outdoors: from the well and the septic tank, or from the street, to the building that uses water.
 import { archBuildings, type Building } from './buildings.ts';
+import { isGate } from './furniture.ts';
 import {
   archAlong,
   archBand,
@@ -14,8 +15,22 @@ import {
 import { archIndoors, archIsIn } from './indoors.ts';
 import { archFirstLevel } from './layouts.ts';
 import type { Box, HouseModel, Pt, Wall } from './model.ts';
-import { archUtilAt } from './site.ts';
+import { archPlot, archUtilAt } from './site.ts';
 import { archIsBathroom, archUsesWater } from './water.ts';
+
+const EDGES = ['y1', 'y0', 'x0', 'x1'] as const;
+type Edge = (typeof EDGES)[number];
+
+/** The edge of the plot along which the street runs: the lower one, unless the gates are elsewhere. */
+function streetEdge(house: HouseModel): Edge {
+  const plot = archPlot(house);
+  const gates = archFirstLevel(house).items.filter(isGate);
+  const edges = gates.flatMap(({ x, y }) => {
+    const away = EDGES.map((edge) => Math.abs((edge.startsWith('x') ? x : y) - plot[edge]));
+    return EDGES[away.indexOf(Math.min(...away))] ?? [];
+  });
+  return EDGES.find((edge) => edges.includes(edge)) ?? 'y1';
+}
 
 /** At which share of the building's width a pipe leads to the street. */
 const STREET_PIPES = { water: 0.25, sewer: 0.75 };
@@ -50,12 +65,15 @@ function buildingWithWater(house: HouseModel): Building | undefined {
   return buildings.find(({ box }) => places.some((p) => isWithin(p, box))) ?? buildings[0];
 }
 
-/** Where the building ends towards the street. */
-function frontAt({ walls, box }: Building, x: number): number {
+/** From where the building ends towards the street, at a `place` along that, to the edge of the plot. */
+function wayToStreet({ walls, box }: Building, edge: Edge, place: number, edgeAt: number): Pt[] {
+  const [along, across] = edge.startsWith('x') ? ([1, 0] as const) : ([0, 1] as const);
+  const farthest = edge.endsWith('1') ? Math.max : Math.min;
   const crossed = walls
-    .filter(({ a, b }) => a[0] > x !== b[0] > x)
-    .map(({ a, b }) => a[1] + ((b[1] - a[1]) * (x - a[0])) / (b[0] - a[0]));
-  return crossed.length > 0 ? Math.max(...crossed) : box.y1;
+    .filter(({ a, b }) => a[along] > place !== b[along] > place)
+    .map(({ a, b }) => a[across] + ((b[across] - a[across]) * (place - a[along])) / (b[along] - a[along]));
+  const front = crossed.length > 0 ? farthest(...crossed) : box[edge];
+  return [front, farthest(front, edgeAt)].map((at): Pt => (along === 0 ? [place, at] : [at, place]));
 }
 
 /** The boxes around what leads up to a pipe's corner, and on from there. */
@@ -85,11 +103,8 @@ export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
     const way = ways.slice(0, 2).find(isClearOf(garages)) ?? ways.find(isClearOf([...garages, ...own]));
     return way ?? ways[0] ?? [];
   }
-  const { x0, x1 } = building.box;
-  const x = x0 + STREET_PIPES[kind] * (x1 - x0);
-  const front = frontAt(building, x);
-  return [
-    [x, front],
-    [x, Math.max(front, house.site.h)],
-  ];
+  const edge = streetEdge(house);
+  const { x0, x1, y0, y1 } = building.box;
+  const [from, to] = edge.startsWith('x') ? [y0, y1] : [x0, x1];
+  return wayToStreet(building, edge, from + STREET_PIPES[kind] * (to - from), archPlot(house)[edge]);
 }

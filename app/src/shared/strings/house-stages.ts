@@ -17,9 +17,9 @@ export const houseStagesStrings: Strings = {
   },
   'arch.sec.site': { ru: 'Участок', en: 'Site', hy: 'Հողամաս' },
   'arch.sec.site.help': {
-    ru: 'Верх плана — север, улица снизу. Дом обычно ставят не ближе 3 м от соседей и 5 м от улицы, гостиной на юг; уточните местные правила. Перепад — насколько один край участка ниже другого: он удорожает фундамент.',
-    en: 'North is up, and the street runs along the bottom. A house usually keeps 3 m from neighbours and 5 m from the street, its living room to the sun; check the local rules. The fall is how much lower one edge lies than the other: it makes the foundation dearer.',
-    hy: 'Հատակագծի վերևը հյուսիսն է, փողոցը ներքևում է։ Տունը սովորաբար դնում են հարևաններից 3 մ և փողոցից 5 մ հեռու, հյուրասենյակը՝ դեպի հարավ․ ճշտեք տեղական կանոնները։ Անկումը ցույց է տալիս, թե հողամասի մի եզրը որքան է ցածր մյուսից․ այն թանկացնում է հիմքը։',
+    ru: 'Верх плана — север, улица снизу или там, где стоят ворота. Дом обычно ставят не ближе 3 м от соседей и 5 м от улицы, гостиной на юг; уточните местные правила. Перепад — насколько один край участка ниже другого: он удорожает фундамент.',
+    en: 'North is up, and the street runs along the bottom, or where you put the gate. A house usually keeps 3 m from neighbours and 5 m from the street, its living room to the sun; check the local rules. The fall is how much lower one edge lies than the other: it makes the foundation dearer.',
+    hy: 'Հատակագծի վերևը հյուսիսն է, փողոցը՝ ներքևում կամ այնտեղ, որտեղ դարպասն է։ Տունը սովորաբար դնում են հարևաններից 3 մ և փողոցից 5 մ հեռու, հյուրասենյակը՝ դեպի հարավ․ ճշտեք տեղական կանոնները։ Անկումը ցույց է տալիս, թե հողամասի մի եզրը որքան է ցածր մյուսից․ այն թանկացնում է հիմքը։',
   },
   'arch.sec.foundation': { ru: 'Фундамент', en: 'Foundation', hy: 'Հիմք' },
   'arch.sec.foundation.help': {

@@ -57,12 +57,22 @@ const MARK = { w: 36, h: 10, step: 12 };
 /** Below a narrow house the two pipes lie close together, so their names stand at other heights. */
 const NAME_AT = { water: 1 / 3, sewer: 2 / 3 };
 
-/** The name of a pipe from the street: right of it, or left where only there the plot has room for the words. */
+/**
+ * The name of a pipe from the street: right of it, or left where only there the plot has room for the words. Above one that runs across
+ * the plan.
+ */
 function streetName({ site }: HouseModel, kind: 'water' | 'sewer', [from, to]: readonly Pt[], k: number) {
-  const [[x, near], [, far]] = [from, to] as [Pt, Pt];
-  const y = near + (far - near) * NAME_AT[kind];
+  const [[x, near], [end, far]] = [from, to] as [Pt, Pt];
+  // Up there stands the north arrow, on the sewer's side.
+  const share = far < near ? 1 - NAME_AT[kind] : NAME_AT[kind];
+  const y = near + (far - near) * share;
   const text = t(kind === 'water' ? 'arch.util.waterIn' : 'arch.util.sewerOut');
   const long = 200 + 6 * k * text.length;
+  if (near === far) {
+    const middle = (x + end) / 2;
+    const box = { x0: middle - long / 2, y0: y - 14 * k, x1: middle + long / 2, y1: y };
+    return { box, name: label(text, [middle, y - 4 * k], 11 * k) };
+  }
   const isLeft = x + long > site.w && x > long;
   const [x0, x1] = isLeft ? [x - long, x] : [x, x + long];
   const place: Pt = [isLeft ? x - 200 : x + 200, y];
@@ -123,7 +133,9 @@ function thingsOnPlot(house: HouseModel, k: number): Box[] {
   const frame = archBox(archFirstLevel(house));
   return [
     ...(frame ? [grown(frame, DIMENSIONS * k), ...networkBoxes(house, frame, k)] : []),
-    ...archFirstLevel(house).items.map(archItemRect),
+    ...archFirstLevel(house)
+      .items.filter(({ kind }) => kind !== 'lawn')
+      .map(archItemRect),
     { x0: w - ARROW_CORNER.w * k, y0: 0, x1: w, y1: ARROW_CORNER.h * k },
   ];
 }

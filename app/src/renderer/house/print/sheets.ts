@@ -54,7 +54,7 @@ import { openingRow, partitionSizes, plotSizes, sectionMarks } from './plan-size
 const ARCH_PRINT_AREA: Pt = [380, 220];
 /** What the walls of a plan may take up. Their sizes and the section's letters need the same paper at every scale. */
 const WALLS_AREA: Pt = [340, 200];
-const ARCH_PRINT_SCALES = [100, 200, 500];
+const ARCH_PRINT_SCALES = [100, 200, 250, 500];
 const ARCH_PRINT_ROWS = 44;
 const PLAN_MARGIN = 2000;
 /** Every text of a drawing is this high on paper, in millimetres; one of the plan's points is a quarter of one. */
