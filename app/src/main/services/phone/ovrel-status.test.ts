@@ -9,13 +9,14 @@ test('the engines are asked once in half a minute, and a silent one keeps its ba
   claudeUsage.mockResolvedValueOnce({
     five_hour: { utilization: 20, resets_at: '2030-01-01T00:00:00.900Z' },
   });
+  let busy = ['codex'];
   const board = createBoard({
     ...silentEngines,
     claudeUsage,
     codexLimits: async () => ({ primary: { usedPercent: 37.4 }, secondary: {} }),
     claudeConnected: () => true,
     keyConnected: (id) => id !== 'ollama',
-    busyAgents: () => ['codex'],
+    busyAgents: () => busy,
     agentIds: () => ['claude', 'elevenlabs', 'codex', 'grok'],
   });
   const claude = { agent: 'claude', kind: 'session', model: '', left: 80, resetsAt: 1_893_456_000 };
@@ -29,6 +30,8 @@ test('the engines are asked once in half a minute, and a silent one keeps its ba
       { id: 'grok', connected: true, busy: false },
     ],
   });
+  busy = ['grok'];
+  expect(board.last().agents.map((agent) => agent.busy)).toEqual([false, false, true]);
   vi.advanceTimersByTime(30_000);
   void board.refresh();
   await vi.advanceTimersByTimeAsync(2500);

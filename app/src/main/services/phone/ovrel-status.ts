@@ -42,6 +42,11 @@ const FRESH_MS = 30_000;
 export function createBoard(deps: BoardDeps) {
   const { timeoutMs = ASK_TIMEOUT_MS, now = Date.now } = deps;
   let record: BoardRecord = { limits: [], agents: [] };
+  /** Who is at work costs no question, and may have changed since. */
+  function told(): BoardRecord {
+    const busy = deps.busyAgents();
+    return { ...record, agents: record.agents.map((agent) => ({ ...agent, busy: busy.includes(agent.id) })) };
+  }
   let takenAt = 0;
   let underWay: Promise<BoardRecord> | undefined;
 
@@ -56,13 +61,12 @@ export function createBoard(deps: BoardDeps) {
   }
 
   async function agentRow(): Promise<BoardRecord['agents']> {
-    const busy = deps.busyAgents();
     const signedIn = new Map<string, boolean>();
     for (const id of ['claude', 'codex', 'gpt'] as const)
       signedIn.set(id, (await ask(deps[`${id}Connected`])) === true);
     return orElse(deps.agentIds, [])
       .filter((id) => isOneOf(AGENT_IDS, id))
-      .map((id) => ({ id, connected: signedIn.get(id) ?? deps.keyConnected(id), busy: busy.includes(id) }));
+      .map((id) => ({ id, connected: signedIn.get(id) ?? deps.keyConnected(id), busy: false }));
   }
 
   async function collect(): Promise<void> {
@@ -79,14 +83,14 @@ export function createBoard(deps: BoardDeps) {
   }
 
   return {
-    last: (): BoardRecord => record,
+    last: told,
 
     /** Never rejects. One collection serves everybody who asks meanwhile. */
     refresh(): Promise<BoardRecord> {
-      if (takenAt !== 0 && now() - takenAt < FRESH_MS) return Promise.resolve(record);
+      if (takenAt !== 0 && now() - takenAt < FRESH_MS) return Promise.resolve(told());
       const end = () => {
         underWay = undefined;
-        return record;
+        return told();
       };
       underWay ??= collect().then(end, end);
       return underWay;
