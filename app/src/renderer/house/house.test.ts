@@ -18,7 +18,7 @@ import { levelParts } from './plan/level-figures.ts';
 import { outerPlaces } from './plan/outer-sizes.ts';
 import { archFoundationDraw, archUtilsDraw } from './plan/site-figures.ts';
 import { lengthPlace, roomWords, thingsOn } from './plan/word-places.ts';
-import { openingRow } from './print/plan-sizes.ts';
+import { openingRow, partitionSizes } from './print/plan-sizes.ts';
 import { archPrintScale, archPrintSheets } from './print/sheets.ts';
 import { keyed, refill } from './refill.ts';
 import { archFmtArea, archFmtLen, archShow } from './show.ts';
@@ -501,6 +501,22 @@ test('no height of the ground lies under the name of a pipe to the street', () =
   const [x = 0, y = 0] = at(texts.find((text) => text.textContent === 'Выпуск канализации'));
   const near = texts.map(at).filter(([left = 0, down = 0]) => left > x && Math.abs(down - y) < 300);
   expect([x > 0, near]).toEqual([true, []]);
+});
+
+test("on paper a door's size stands beside a small room, whose name needs all the place", () => {
+  const wall = { id: 'p', a: [0, 0], b: [3000, 0], t: 100, ext: false };
+  const door = { id: 'd', wall: 'p', kind: 'door', at: 1500, w: 900, h: 2100, sill: 0 };
+  const heightsBeside = (depth: number) => {
+    const room = (id: string, to: number) => ({ id, name: id, pts: through(0, 0, 3000, 0, 3000, to, 0, to) });
+    const rooms = [room('wc', depth), room('hall', -6000)];
+    const { levels } = houseOf({ levels: [{ walls: [wall], openings: [door], rooms }] });
+    const [words] = partitionSizes(levels[0], archShow({ unit: 'm' }), 300);
+    return words?.kids.map((kid) => typeof kid !== 'string' && Number(kid.attrs.y) > 0);
+  };
+  expect([heightsBeside(4000), heightsBeside(1000)]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
 });
 
 test('the printed set picks its scales and cuts the estimate into sheets', () => {

@@ -9,9 +9,11 @@ import {
 import { type Figure, group, label, lines, polygon } from '../../../shared/house/drawings/figure.ts';
 import {
   archAlong,
+  archArea,
   archBand,
   archBox,
   archDir,
+  archInPoly,
   archJoints,
   archLen,
   archNearWall,
@@ -118,10 +120,18 @@ export function openingRow(
   return sizeRow(wall, [side * x, side * y], wall.t / 2 + (off + ROW_OFF) * fs, sizes, show, fs, level.walls);
 }
 
-/** Beside an opening of a partition, where its door swings: the width over the height. */
+/** A room that is smaller, in squares of a label's size, has only room for its own name. */
+const ROOM_FOR_WORDS = 50;
+
+/** Beside an opening of a partition: the width over the height. Where its door swings, unless that is a small room. */
 function openingWords(level: Level, wall: Wall, show: ArchShow, fs: number): Figure[] {
+  const isSmall = (p: Pt) =>
+    level.rooms.some(({ pts }) => archInPoly(pts, p) && archArea(pts) < ROOM_FOR_WORDS * fs * fs);
   return openingsOf(level, wall).map((opening) => {
-    const [x, y] = moved(archAlong(wall, opening.at), archNormal(wall), wall.t / 2 + fs);
+    const [swung, other] = [1, -1].map((side) =>
+      moved(archAlong(wall, opening.at), archNormal(wall), side * (wall.t / 2 + fs)),
+    ) as [Pt, Pt];
+    const [x, y] = isSmall(swung) && !isSmall(other) ? other : swung;
     return group('fp-dim', [
       label(archFmtLen(show, opening.w), [x, y - 0.4 * fs], SMALL * fs),
       label(heightOf(opening, show), [x, y + 0.4 * fs], SMALL * fs),
