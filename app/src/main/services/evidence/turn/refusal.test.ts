@@ -7,6 +7,7 @@ test.each([
   ['node apps/till/dist/main.js price adult=-2', WORD],
   ['npx tsc -b && node dist/main.js price adult=-2', WORD],
   ['./target/debug/till price adult=-2', WORD],
+  ['/usr/bin/python3 till.py price adult=-2', WORD],
   ['cargo run -q -- price adult=-2', `   Compiling till v0.1.0\n${WORD}`],
   ['go run . price adult=-2', `${WORD}\nexit status 1`],
   ['npm run till -- price adult=-2', `${WORD}\nnpm error Lifecycle script failed with error:`],

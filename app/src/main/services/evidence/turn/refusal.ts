@@ -6,7 +6,7 @@ import { statementsOf } from './run-codes.ts';
 
 /** A program of the project, however it is started: `./target/debug/till price dog`, `npm run till -- price dog`. */
 const OWN_PROGRAM =
-  /^\s*(?:\w+=\S* |time |timeout \S+ |npx |uv run |bundle exec )*(?:(?:node|tsx|deno|bun|python[\d.]*|ruby|php|java)\b|(?:cargo|go|dotnet|npm|pnpm|yarn|make) run\b|\.{0,2}[\w-]+\/|\.\.?\/)/;
+  /^\s*(?:\w+=\S* |time |timeout \S+ |npx |uv run |bundle exec )*(?:(?:\/\S+\/)?(?:node|tsx|deno|bun|python[\d.]*|ruby|php|java)\b|(?:cargo|go|dotnet|npm|pnpm|yarn|make) run\b|\.{0,2}[\w-]+\/|\.\.?\/)/;
 /** What only starts the program says so at its end, and `node till.js dog; echo "exit: $?"` its code. */
 const LAUNCHER =
   /^(?:npm (?:error|ERR!|warn|notice)|\s*(?:Finished|Running|Compiling) |\W*(?:exit|rc)\b.{0,9}\d+$|make: )/i;
