@@ -24,7 +24,7 @@ export const TIMELINE_OPS: readonly (readonly [example: object, meaning: string]
   ],
   [
     { op: 'set', clip: 'clip-id', speed: 1.5, vol: 80, fx: { zoom: 120, look: 'warm' } },
-    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100; rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s). kf holds keys for zoom, px, py, rot, opacity or vol, each a second of the clip and the value there, between which it glides: {"px":[[0,-100],[8.2,0]]}.`,
+    `sets speed (0.1 to 10), ramp (the speed at the clip's end, 0 for none), vol (0 to 200), gap (black seconds before it) and effects. In fx: zoom 10 to 400; px, py -100 to 100, where plus is right and down (a picture smaller than the frame moves there, and of a larger one that part shows); rot -180 to 180 degrees; opacity 0 to 100; bright, contrast, sat, warm -50 to 50; look (${words(CUT_LOOKS)}); mirror; fadeIn, fadeOut 0 to 5 s; move (${words(Object.keys(VIDEO_MOTIONS))}); rev (backwards); hold (the last frame stands 1, 2, 3 or 5 s). kf holds keys for zoom, px, py, rot, opacity or vol, each a second of the clip and the value there, between which it glides: {"px":[[0,-100],[8.2,0]]}.`,
   ],
   [
     { op: 'transition', clip: 'clip-id', type: 'fade', dur: 0.5 },
