@@ -175,7 +175,21 @@ export interface ExportInfo extends MediaInfo {
   readonly srt: boolean;
   readonly srtFile: boolean;
   readonly dest: string;
+  /** Of a film that was built here. */
+  readonly built?: { readonly fps: number; readonly bytes: number };
 }
+
+type Choices = Required<Pick<ExportRequest, 'tab' | 'format' | 'quality' | 'audio' | 'w' | 'h' | 'fps'>>;
+
+/** Whether this is the form in which a film was built: then it is copied. The library's own are a little better than `high`. */
+export const isLibraryForm = (
+  { tab, format, quality, audio, w, h, fps }: Choices,
+  film: { readonly w: number; readonly h: number; readonly fps: number },
+): boolean =>
+  [tab, format].join() === 'video,mp4' &&
+  quality !== 'max' &&
+  audio &&
+  [w, h, fps].join() === [film.w, film.h, film.fps].join();
 
 export interface Exported {
   readonly ok: true;

@@ -273,7 +273,8 @@ test('a montage becomes a video of the library, or an export whose blurred fill 
   };
   expect(await asBuilt(job)).toBe(true);
   expect(await asBuilt({ ...job, overlays: [] })).toBe(false);
-  // So it is when it is saved as a clip of the library.
+  // So it is when it is saved as a clip of the library, and the person reads its size before.
+  expect(await s.exportInfo(s.dir, film)).toMatchObject({ built: { fps: 30, bytes: last.length } });
   const copied = async (request: ExportRequest) =>
     readFileSync((await s.exported({ src: film, w: 1280, h: 720, ...request })).path).equals(last);
   expect([await copied({}), await copied({ fps: 24 }), await copied({ quality: 'max' })]).toEqual([

@@ -3,9 +3,15 @@ import { writeFileSync } from 'node:fs';
 import { basename, isAbsolute, join } from 'node:path';
 import { exportBridge } from '../../../shared/channels/export.ts';
 import { isRecord, recordOf, textOf } from '../../../shared/values.ts';
-import type { Exported, MediaInfo, WorkFailure } from '../../../shared/video/video-library.ts';
+import {
+  type Exported,
+  isLibraryForm,
+  type MediaInfo,
+  type WorkFailure,
+} from '../../../shared/video/video-library.ts';
 import { t } from '../../core/i18n.ts';
 import { disk, isThere } from '../../core/safe/index.ts';
+import { statSync } from '../../core/safe/patient-fs.ts';
 import { type Registry, serve } from '../../core/serve.ts';
 import type { PageHandle } from '../../core/shell-types.ts';
 import { CANCELED, type Desk } from '../media/media-desk.ts';
@@ -27,7 +33,6 @@ import {
   audioArgs,
   type ExportOptions,
   filmFinal,
-  isLibraryForm,
   optsOf,
   paletteArgs,
   photoArgs,
@@ -62,6 +67,9 @@ function isSource(dir: string, src: unknown): src is string {
     isReadable(src)
   );
 }
+
+/** Nothing for what was not built here. */
+const builtFps = (dir: string, src: string) => readEntries(dirsOf(dir)).get(basename(src))?.fps;
 
 function subtitlesBeside(src: string): string {
   const file = src.replace(SRC_RE, '.srt');
@@ -123,7 +131,7 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
           options.format === 'gif' ? await work(paletteArgs(src, facts, options), () => {}) : undefined;
         return colours?.ok === false ? colours : work([...args, partial]);
       });
-    const { fps } = readEntries(dirsOf(dir)).get(basename(src)) ?? {};
+    const fps = builtFps(dir, src);
     const isAsBuilt =
       fps !== undefined &&
       isLibraryForm(options, { w: facts.width, h: facts.height, fps }) &&
@@ -153,12 +161,14 @@ export function registerExport<Event extends { readonly sender: PageHandle }>(
       const facts = await info(src);
       if (!facts) return failure('main.mexport.badFile');
       const srtFile = !!subtitlesBeside(src);
+      const fps = builtFps(dir, src);
       return {
         ok: true,
         ...facts,
         srt: srtFile && (await hasFilter('subtitles')),
         srtFile,
         dest: exportFolder(dir),
+        ...(fps && { built: { fps, bytes: statSync(src).size } }),
       };
     },
     async exportPickDir(_event, start) {

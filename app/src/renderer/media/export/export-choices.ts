@@ -7,6 +7,7 @@ import {
   EXPORT_QUALITY,
   EXPORT_SIDE_MAX,
   type ExportInfo,
+  isLibraryForm,
 } from '../../../shared/video/video-library.ts';
 import { t, uiNumberLocale } from '../../base/i18n.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
@@ -119,6 +120,10 @@ export function exportBytes(plan: ExportPlan): number {
   const format = plan.format[tab];
   const seconds = info.duration || 0;
   const [w, h] = exportSize(plan);
+  const film = info.built && { w: info.width, h: info.height, fps: info.built.fps };
+  const isBurnt = plan.subs === 'burn' && info.srt;
+  if (info.built && film && !isBurnt && isLibraryForm({ ...plan, format, w, h }, film))
+    return info.built.bytes;
   const sound = (kbps * 1000 * seconds) / 8;
   if (tab === 'audio') return format === 'wav' ? seconds * 48_000 * 2 * (quality === 'max' ? 3 : 2) : sound;
   if (tab === 'photo') return w * h * (format === 'png' ? 1.6 : jpg);

@@ -80,6 +80,15 @@ test('stored choices outside the lists fall back, and the estimate follows from 
   ]);
 });
 
+test('of a film that is only copied the size is known', () => {
+  const plan = planOf({});
+  const built = { fps: plan.fps, bytes: 310e6 };
+  const info = { ...plan.info, built };
+  const bytes = (more: Partial<ExportPlan>) => exportBytes({ ...plan, info, ...more });
+  expect(bytes({})).toBe(310e6);
+  expect([{ quality: 'max' as const }, { fps: 24 }, { audio: false }].map(bytes)).not.toContain(310e6);
+});
+
 /** A studio's page whose exports a test plays. */
 function openExports() {
   const played = { progress: (_event: object) => {}, finish: (_answer: object) => {} };

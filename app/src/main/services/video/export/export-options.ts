@@ -14,7 +14,7 @@ import { input, PLAIN_FRAMES, videoEncoder } from '../../media/media-ffmpeg.ts';
 import { num } from '../../media/media-util.ts';
 import { FAST_START } from '../encoding.ts';
 import { convert, sizeInside } from '../render/look.ts';
-import type { FilmFinal, RenderSpec } from '../render/render-spec.ts';
+import type { FilmFinal } from '../render/render-spec.ts';
 
 /** `bits` are those of each pixel and frame, for the encoders without a constant quality. */
 const QUALITY = {
@@ -36,7 +36,7 @@ export function optsOf(request: unknown) {
     h: side(raw.h),
     fit: oneOf(EXPORT_FITS, raw.fit, 'cover'),
     fps: oneOf<number>(CUT_FPS, raw.fps, 30),
-    quality: QUALITY[oneOf(EXPORT_QUALITY, raw.quality, 'high')],
+    quality: oneOf(EXPORT_QUALITY, raw.quality, 'high'),
     format: oneOf<string>(EXPORT_FORMATS[tab], raw.format, EXPORT_FORMATS[tab][0]),
     audio: raw.audio !== false,
     burn: raw.subs === 'burn',
@@ -68,25 +68,28 @@ function fitFilter(options: ExportOptions): string {
 
 const stillCodec = ({ format, quality }: ExportOptions): string[] => [
   ...['-frames:v', '1'],
-  ...(format === 'jpg' ? ['-q:v', quality.jpeg] : []),
+  ...(format === 'jpg' ? ['-q:v', QUALITY[quality].jpeg] : []),
   ...['-update', '1'],
 ];
 
 function soundCodec({ format, quality }: ExportOptions): string[] {
-  if (format === 'wav') return ['-c:a', quality.pcm];
-  return ['-c:a', format === 'mp3' ? 'libmp3lame' : 'aac', '-b:a', quality.sound];
+  if (format === 'wav') return ['-c:a', QUALITY[quality].pcm];
+  return ['-c:a', format === 'mp3' ? 'libmp3lame' : 'aac', '-b:a', QUALITY[quality].sound];
 }
 
 async function videoCodecs({ w, h, fps, format, quality, audio }: ExportOptions) {
-  const sound = (codec: string) => (audio ? ['-c:a', codec, '-b:a', quality.sound] : null);
+  const sound = (codec: string) => (audio ? ['-c:a', codec, '-b:a', QUALITY[quality].sound] : null);
   if (format === 'webm')
     return {
-      video: ['-c:v', 'libvpx-vp9', '-crf', quality.vp9, '-b:v', '0', '-row-mt', '1'],
+      video: ['-c:v', 'libvpx-vp9', '-crf', QUALITY[quality].vp9, '-b:v', '0', '-row-mt', '1'],
       audio: sound('libopus'),
     };
   const encoder = await videoEncoder();
-  const rate = `${Math.max(1, Math.round((w * h * fps * quality.bits) / 1e6))}M`;
-  const effort = encoder === 'libx264' ? ['-preset', quality.preset, '-crf', quality.x264] : ['-b:v', rate];
+  const rate = `${Math.max(1, Math.round((w * h * fps * QUALITY[quality].bits) / 1e6))}M`;
+  const effort =
+    encoder === 'libx264'
+      ? ['-preset', QUALITY[quality].preset, '-crf', QUALITY[quality].x264]
+      : ['-b:v', rate];
   return { video: ['-c:v', encoder, ...effort, '-pix_fmt', 'yuv420p'], audio: sound('aac') };
 }
 
@@ -97,16 +100,6 @@ export async function filmFinal(options: ExportOptions): Promise<FilmFinal> {
   if (tab === 'audio') return { ...fit, enc: { video: null, audio: soundCodec(options) } };
   return { ...fit, fps, enc: await videoCodecs(options) };
 }
-
-/** The library's own films are encoded a little better than `high`. */
-export const isLibraryForm = (
-  { tab, format, quality, audio, w, h, fps }: ExportOptions,
-  film: Pick<RenderSpec, 'w' | 'h' | 'fps'>,
-): boolean =>
-  [tab, format].join() === 'video,mp4' &&
-  quality !== QUALITY.max &&
-  audio &&
-  [w, h, fps].join() === [film.w, film.h, film.fps].join();
 
 const PALETTE = 'palette.png';
 
