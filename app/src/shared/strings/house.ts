@@ -455,22 +455,10 @@ export const houseStrings: Strings = {
     en: 'The figures are approximate: average norms, with an allowance for cutting. An engineer must check the foundation and the structure; go over the quantities with your builder before you order.',
     hy: 'Հաշվարկը մոտավոր է՝ միջին նորմերով և կտրման պաշարով։ Հիմքն ու կրող կոնստրուկցիաները պետք է ստուգի ինժեները․ գնելուց առաջ ծավալները ճշտեք շինարարի հետ։',
   },
-  'arch.elev.front': {
-    ru: 'Главный фасад (южный)',
-    en: 'Front elevation (south)',
-    hy: 'Գլխավոր ճակատ (հարավային)',
-  },
-  'arch.elev.right': {
-    ru: 'Правый фасад (восточный)',
-    en: 'Right elevation (east)',
-    hy: 'Աջ ճակատ (արևելյան)',
-  },
-  'arch.elev.back': {
-    ru: 'Задний фасад (северный)',
-    en: 'Rear elevation (north)',
-    hy: 'Հետին ճակատ (հյուսիսային)',
-  },
-  'arch.elev.left': { ru: 'Левый фасад (западный)', en: 'Left elevation (west)', hy: 'Ձախ ճակատ (արևմտյան)' },
+  'arch.elev.front': { ru: 'Южный фасад', en: 'South elevation', hy: 'Հարավային ճակատ' },
+  'arch.elev.right': { ru: 'Восточный фасад', en: 'East elevation', hy: 'Արևելյան ճակատ' },
+  'arch.elev.back': { ru: 'Северный фасад', en: 'North elevation', hy: 'Հյուսիսային ճակատ' },
+  'arch.elev.left': { ru: 'Западный фасад', en: 'West elevation', hy: 'Արևմտյան ճակատ' },
   'arch.elev.section': { ru: 'Разрез А–А', en: 'Section A–A', hy: 'Կտրվածք Ա–Ա' },
   'arch.elev.note': {
     ru: 'Отметки и размеры {units}; {zero} — пол первого этажа. Щелчок выбирает стену или крышу, окна и двери можно двигать. Разрез идёт поперёк конька через середину дома.',
@@ -522,14 +510,14 @@ export const houseStrings: Strings = {
   },
   'arch.print.cut': { ru: 'А', en: 'A', hy: 'Ա' },
   'arch.print.facades.fb': {
-    ru: 'Главный и задний фасады',
-    en: 'Front and rear elevations',
-    hy: 'Գլխավոր և հետին ճակատներ',
+    ru: 'Южный и северный фасады',
+    en: 'South and north elevations',
+    hy: 'Հարավային և հյուսիսային ճակատներ',
   },
   'arch.print.facades.rl': {
-    ru: 'Правый и левый фасады',
-    en: 'Right and left elevations',
-    hy: 'Աջ և ձախ ճակատներ',
+    ru: 'Восточный и западный фасады',
+    en: 'East and west elevations',
+    hy: 'Արևելյան և արևմտյան ճակատներ',
   },
   'arch.print.unfold': {
     ru: 'Развёртка стен: {room} · {level}',
