@@ -3,7 +3,7 @@
 import type { ChatMessage } from '../../shared/chat-records.ts';
 import { type DoneStep, doneWork, isWholePath, shownName, stillThere } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
-import { MEDIA_FOLDERS } from '../../shared/media/names.ts';
+import { IS_MEDIA_ORDER } from '../../shared/media/names.ts';
 import { tellingName } from '../../shared/telling-name.ts';
 import type { MissingEdit } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
@@ -20,8 +20,6 @@ import { tellApartInProject } from './names-apart.ts';
 import { isCutShort, missingEdits, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
-/** A file that only tells the studio what to do with a film, a picture or a sound. What has become of it is seen there. */
-const IS_ORDER = new RegExp(`/${MEDIA_FOLDERS.media}/(?:.*/)?${MEDIA_FOLDERS.jobs}/[^/]*$`);
 
 interface ReportStep extends DoneStep {
   /** In which its command ran. */
@@ -173,7 +171,7 @@ export function turnReportSections(
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
   const there = lastNamed.filter(({ hasLeft }) => !hasLeft);
   const ordered = [...there.filter((step) => !byCommand(step)), ...there.filter(byCommand)];
-  const isDone = (path: string) => !undone.includes(path) && !IS_ORDER.test(path);
+  const isDone = (path: string) => !undone.includes(path) && !IS_MEDIA_ORDER.test(path);
   const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
   const built = builds.flatMap(({ changedNames }) => changedNames);
   const done = [...before, ...ordered.flatMap((step) => doneWork(step, t)), ...built].filter(isDone);

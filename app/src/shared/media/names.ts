@@ -13,6 +13,9 @@ export interface MediaNames {
 export const MEDIA_NAMES = names as MediaNames;
 export const MEDIA_FOLDERS = names.folders;
 
+/** A file that only tells the studio what to do with a film, a picture or a sound, and what has become of that. */
+export const IS_MEDIA_ORDER = new RegExp(`/${MEDIA_FOLDERS.media}/(?:.*/)?${MEDIA_FOLDERS.jobs}/[^/]*$`);
+
 export const IMG_RE = /\.(png|jpe?g|webp)$/i;
 export const PHOTOS = ['jpg', 'jpeg', 'png', 'webp'];
 export const AUDIO_RE = /\.(mp3|wav|flac|m4a)$/i;

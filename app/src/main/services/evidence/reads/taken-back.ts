@@ -1,12 +1,14 @@
 // Tells an agent that somebody took its changes back, or has changed its files since: it would make the changes once more,
 // call them done, or answer by what it remembers.
 import { dirname, join } from 'node:path';
+import { IS_MEDIA_ORDER } from '../../../../shared/media/names.ts';
+import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { branchAt, MADE_MAX_BYTES, placeAfterMove, recordFile } from '../../files/index.ts';
-import { fileRevision, statOf } from './disk-snapshots.ts';
+import { fileRevision, fileSnapshot, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
 const NAMED_MAX = 20;
@@ -223,6 +225,11 @@ export function forgetChanges(chatId: string): void {
   if (known().delete(chatId)) save();
 }
 
+/** An order for a film or a picture in which the workspace has noted how it goes. What came to nothing is worth a look. */
+const isCarriedOut = (real: string): boolean =>
+  IS_MEDIA_ORDER.test(real) &&
+  /^(?:running|applied|done)$/.test(textOf(parseRecord(fileSnapshot(real)?.text ?? '')?.status));
+
 const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /**
@@ -275,7 +282,9 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   const undone = touched.filter(
     ({ real, left, revision }) => !last.isCut && standsAgain(real, left, revision),
   );
-  const others = touched.filter((each) => each.revision !== each.left.revision && !undone.includes(each));
+  const others = touched.filter(
+    (each) => each.revision !== each.left.revision && !undone.includes(each) && !isCarriedOut(each.real),
+  );
   const changed = others.filter(({ left, seenOn }) => (left.seenOn ?? left.branch) === seenOn);
   const onOther = others.filter((each) => !changed.includes(each));
   // Also what only looks changed, as after a git checkout and back, is read just once.

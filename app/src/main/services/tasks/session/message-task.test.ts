@@ -1,7 +1,7 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { Paragraph } from 'docx';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
@@ -321,6 +321,25 @@ test('an agent that made no further call hears with the next message what was ta
   for (const _ of [1, 2]) expect(next()).toMatch(told);
   startTurn('Go on').tools.close();
   expect(next()).toBe('Go on');
+});
+
+test('what the workspace notes in an order for a film is no change by somebody else, unless it has come to nothing', async () => {
+  const { startTurn, at } = openChat('edits');
+  const order = 'Студия/Film/Медиа/Видео/Задания/cut.json';
+  mkdirSync(dirname(at(order)), { recursive: true });
+  writeFileSync(at(order), '{ "ops": "Old" }');
+  const { edit, tools } = startTurn();
+  expect(await edit('Old', 'New', order)).toMatchObject({ ok: true });
+  tools.close();
+  const after = (status: string) => {
+    writeFileSync(at(order), JSON.stringify({ ops: 'New', status }));
+    return withTakenBack('chat', 'Go on');
+  };
+  expect(['running', 'applied', 'canceled'].map(after)).toEqual([
+    'Go on',
+    'Go on',
+    expect.stringContaining('somebody else'),
+  ]);
 });
 
 test('an agent hears once with the next message that somebody else has changed, moved or deleted what it wrote', async () => {
