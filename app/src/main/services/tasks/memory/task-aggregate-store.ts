@@ -158,7 +158,7 @@ export function createTaskAggregateStore(options: TaskStoreOptions) {
     changedFileCount: known(history.changedFiles),
 
     acceptRequirement: held.acceptance.request,
-    wasAccepted: (taskId: string, id: string) => held.acceptance.wasAccepted(read(taskId), id),
+    messagesSinceYes: (taskId: string, id: string) => held.acceptance.messagesSinceYes(read(taskId), id),
     recordReview: held.reviews.request,
     latestReview: (taskId: string) => held.reviews.latest(read(taskId)),
     blockRequirement: ledger.request,

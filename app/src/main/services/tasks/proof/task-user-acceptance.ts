@@ -177,16 +177,13 @@ export function createUserAcceptance({
   return {
     request,
     reduce,
-    /** The person said yes to this very requirement, and nothing but their later messages has taken that back. */
-    wasAccepted(task: TaskAggregate, id: string): boolean {
+    /** How many messages the person has sent since they said yes to this very requirement; nothing where they didn't. */
+    messagesSinceYes(task: TaskAggregate, id: string): number | undefined {
       const last = [...acceptances.values()].findLast(
         ({ requirementId, receipt: given }) => requirementId === id && given?.taskId === task.taskId,
       );
-      return (
-        last?.receipt?.outcome === 'PASS' &&
-        last.sourceCount < task.sources.length &&
-        last.wish === wishOf(task, id)
-      );
+      const isYes = last?.receipt?.outcome === 'PASS' && last.wish === wishOf(task, id);
+      return isYes ? task.sources.length - last.sourceCount : undefined;
     },
     install(entry: Entry): void {
       if (entry.receipt) acceptances.set(entry.evidenceRef, entry);

@@ -54,8 +54,8 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
   const state = {
     acted: binding.hasActed === true,
     result: 'OPEN' as 'OPEN' | 'ACCEPTED' | 'LEFT',
-    /** By requirement: how many changes the turn had made when the person accepted it. */
-    acceptedAt: new Map<string, number>(),
+    /** How many changes the turn had made when the person last answered whether they accept it. */
+    answeredAt: 0,
     unsavedAnswers: new Set<string>(),
   };
   const readMap = fileAccess?.readMap;

@@ -83,6 +83,17 @@ export function resultOperations(
     return isUnchanged ? [t('main.tasks.not.any')] : lines;
   }
 
+  /** What is open by the rules, and what the person has said yes to of that: how many messages they have sent since. */
+  function openNow() {
+    const task = liveTask();
+    const { requirements = [] } = task ? store.requirementCoverageSync(task.taskId, assertReadAccess) : {};
+    const open = requirements.filter(({ status }) => status !== 'EVIDENCED');
+    const accepted = open.flatMap(({ missingChecks, requirementId }) =>
+      missingChecks.length === 0 && task ? (store.messagesSinceYes(task.taskId, requirementId) ?? []) : [],
+    );
+    return { openCount: open.length, accepted };
+  }
+
   const card =
     <Reply>(
       withoutTask: string,
@@ -99,23 +110,25 @@ export function resultOperations(
     requirementStatus,
     acceptRequirement: card('TASK_ACCEPTANCE_UNAVAILABLE', async (...asked) => {
       const reply = await store.acceptRequirement(...asked);
-      const { outcome, requirements } = reply.reviewResult;
-      core.state.result = outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
-      for (const [id, each] of Object.entries(requirements))
-        if (each === 'PASS') core.state.acceptedAt.set(id, actions.changeCount());
+      core.state.result = reply.reviewResult.outcome === 'PASS' ? 'ACCEPTED' : 'OPEN';
+      core.state.answeredAt = actions.changeCount();
       return reply;
     }),
-    /** Whether the person has accepted what they were asked to, and all else before their latest message. */
+    /** Whether the person has accepted what they were asked to, and all else before. */
     isRestAccepted(): boolean {
-      const task = liveTask();
-      if (!task || core.state.result !== 'ACCEPTED') return false;
-      const { requirements } = store.requirementCoverageSync(task.taskId, assertReadAccess);
-      const rest = requirements.filter(({ status }) => status !== 'EVIDENCED');
-      const wasAccepted = ({ missingChecks, requirementId }: (typeof rest)[number]) =>
-        missingChecks.length === 0 &&
-        (store.wasAccepted(task.taskId, requirementId) ||
-          core.state.acceptedAt.get(requirementId) === actions.changeCount());
-      return rest.length > 0 && rest.every(wasAccepted);
+      if (core.state.result !== 'ACCEPTED') return false;
+      const { openCount, accepted } = openNow();
+      const isUnchanged = core.state.answeredAt === actions.changeCount();
+      return (
+        openCount > 0 &&
+        accepted.length === openCount &&
+        (isUnchanged || accepted.every((messages) => messages > 0))
+      );
+    },
+    /** How many requirements the person has accepted before the agent worked on for those that they had not. */
+    acceptedBefore(): number {
+      const { openCount, accepted } = openNow();
+      return accepted.length < openCount ? accepted.length : 0;
     },
     blockRequirement: card('TASK_BLOCK_UNAVAILABLE', store.blockRequirement),
     reviewTask: card('TASK_REVIEW_UNAVAILABLE', store.recordReview),

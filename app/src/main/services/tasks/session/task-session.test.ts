@@ -189,6 +189,24 @@ test.each([
 );
 
 test.each([
+  ['not asked about again', [], ['По задаче подтверждено ещё не всё: 1 из 2.']],
+  ['accepted', [YES], []],
+])('an accepted point still counts once the other one is mended and %s', async (_how, answers, lines) => {
+  const { person, edit, call, tools } = await confirmedTurn(({ requirements: [first], scope, impact }) => ({
+    requirements: [first, { ...first, id: 'R2', text: 'The other page has a title.' }],
+    scope: { ...scope, targets: ['index.html', 'other.html'] },
+    impact: [...impact, { ...impact[0], target: 'other.html', requirementIds: ['R2'] }],
+  }));
+  person.reactions.push(YES, YES, { ...YES, unmark: ['R2'] }, YES, ...answers);
+  await edit('Old', 'Bakery');
+  await edit('Old', 'Rolls', 'other.html');
+  await call('task_accept', { resultText: 'Both have a title' });
+  expect(await edit('Rolls', 'Cakes', 'other.html')).toMatchObject({ ok: true });
+  for (const _ of answers) await call('task_accept', { resultText: 'It says Cakes', requirementIds: ['R2'] });
+  expect(statusLine({ tools })).toEqual(lines);
+});
+
+test.each([
   ['a picture that it ordered, and a house', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 2, [], 0],
   ['half of what it planned', ['Медиа/Задания/vase.json', 'cabin.arch.json'], 1, [], 1],
   ['the picture and a text', ['Медиа/Задания/vase.json', 'vase.md'], 2, [], 1],

@@ -43,11 +43,12 @@ interface StatusAddress {
 interface Captured {
   readonly session: TaskSession;
   readonly isAccepted: boolean;
+  readonly acceptedBefore: number;
   assessment(): TaskAssessment;
 }
 const captured = new WeakMap<StatusToken, Captured>();
 
-function statusFields(assessment: TaskAssessment, isAccepted = false) {
+function statusFields(assessment: TaskAssessment, { isAccepted, acceptedBefore }: Captured) {
   const { claim, freeTextVerified, scope, reasons, requirementIds, supported } = assessment;
   if (claim !== 'TASK_COMPLETE' || freeTextVerified || scope !== 'DECLARED_REQUIREMENTS_ONLY')
     fail('TASK_STATUS_ASSESSMENT_INVALID');
@@ -58,9 +59,10 @@ function statusFields(assessment: TaskAssessment, isAccepted = false) {
   // Unless the newest message led to its acceptance, its line would stand under an answer on something else.
   const hasPlan = !reasons.includes('PLAN_UNCONFIRMED') && (!isDoneBefore || isAccepted);
   const state = !hasPlan ? 'NO_PLAN' : isUnknown ? 'UNKNOWN' : known;
+  const openCount = assessment.unsupportedRequirementIds.length - acceptedBefore;
   return Object.freeze({
     requirementCount: requirementIds.length,
-    evidencedCount: state === known ? requirementIds.length - assessment.unsupportedRequirementIds.length : 0,
+    evidencedCount: state === known ? requirementIds.length - openCount : 0,
     blockedCount: state === known ? assessment.blockedRequirementIds.length : 0,
     state,
   });
@@ -95,7 +97,8 @@ const failing = (error: unknown) => (): never => {
 export function captureTaskStatus(session: TaskSession | null | undefined): StatusToken | null {
   if (!hasStatus(session)) return null;
   const token = Object.freeze({});
-  const held = { session, isAccepted: isAccepted(session) };
+  const acceptedBefore = orElse(session.acceptedBefore, 0);
+  const held = { session, isAccepted: isAccepted(session), acceptedBefore };
   try {
     const assessment = session.assessResultSync(WHOLE_TASK);
     captured.set(token, { ...held, assessment: () => assessment });
@@ -119,13 +122,13 @@ export function reportCapturedTaskStatus(
 /** The line passes the answer door like any answer; its evidence is a receipt of its own five fields. Never throws. */
 function deliver(
   { providerId, requestId, send, isAlive }: StatusAddress,
-  { assessment: assess, isAccepted }: Captured,
+  held: Captured,
 ): DeliveryRecord | null {
   const meta = { providerId, requestId, phase: 'TASK_STATUS', routeBindingId: ROUTE } as const;
   try {
     if (!isAlive()) return null;
-    const assessment = assess();
-    const fields = statusFields(assessment, isAccepted);
+    const assessment = held.assessment();
+    const fields = statusFields(assessment, held);
     if (fields.state === 'NO_PLAN') return null;
     const identity = hash([providerId, requestId, assessment.taskId, assessment.contractHash]);
     const { actionRef, fallback: actionRefFallback } = actionRefFor(ROUTE, identity);
