@@ -59,6 +59,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
     chosen = option;
     for (const [each, row] of options) row.setAttribute('aria-pressed', String(each === option));
     sendButton.disabled = !option && !field.value.trim();
+    field.placeholder = t(option ? 'perm.card.question.toSend' : 'perm.card.question.ownAnswer');
   }
 
   function chooseInWords(option: Option): void {
@@ -67,7 +68,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
   }
 
   const skip = () => decide({ allow: false });
-  const field = wordsField(t('perm.card.question.ownAnswer'), t('perm.card.question.ownAnswer'), send);
+  const field = wordsField(t('perm.card.question.ownAnswer'), '', send);
   if (card.qIsSecret) field.type = 'password';
   if (countOf(card.reviewInputMax)) field.maxLength = countOf(card.reviewInputMax);
   field.addEventListener('input', () => isBeside || choose(undefined));

@@ -475,7 +475,10 @@ test('after an answer was chosen with the mouse Enter sends it, and words typed 
     );
   const first = ask('When?', { kind: 'question', qOptions });
   choose(1);
-  expect(replies).toEqual([]);
+  expect([replies, one('.perm-card .field input').getAttribute('placeholder')]).toEqual([
+    [],
+    'Not sent yet: press Enter or “Send”',
+  ]);
   pressEnter();
   const second = ask('When?', { kind: 'question', qOptions });
   choose(1);

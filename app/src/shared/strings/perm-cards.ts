@@ -99,6 +99,11 @@ export const permCardsStrings: Strings = {
   'perm.card.subagent.back': { ru: 'Назад', en: 'Back', hy: 'Հետ' },
   'perm.card.question.title': { ru: 'Вопрос агента', en: 'The agent’s question', hy: 'Գործակալի հարցը' },
   'perm.card.question.ownAnswer': { ru: 'Свой ответ', en: 'Your own answer', hy: 'Ձեր պատասխանը' },
+  'perm.card.question.toSend': {
+    ru: 'Ещё не отправлено: нажмите Enter или «Отправить»',
+    en: 'Not sent yet: press Enter or “Send”',
+    hy: 'Դեռ ուղարկված չէ․ սեղմեք Enter կամ «Ուղարկել»',
+  },
   'perm.card.question.above': {
     ru: 'Ответьте на вопрос выше',
     en: 'Answer the question above',
