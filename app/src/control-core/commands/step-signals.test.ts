@@ -253,7 +253,7 @@ test.each([
   ],
   [
     'NONE',
-    '|npm run|npx|npx npm-check-updates -u|pnpm ls|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|open notes.txt|node a.js|node apps/cli/dist/main.js price 2|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|constructor',
+    '|npm run|npx|npx npm-check-updates -u|pnpm ls|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|npx tsc --version|open notes.txt|node a.js|node apps/cli/dist/main.js price 2|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|constructor',
   ],
   ['NONE', "cat > a.sh <<'EOF'\nnpm test\nEOF"],
 ])('runs of the class %s', (runClass, texts) => {

@@ -81,13 +81,14 @@ function classBy(table: ClassLists, matches: (listed: string) => boolean): RunCl
 }
 
 function classOfCall({ program, rest }: ProgramCall): RunClass {
-  if (rest.length === 1 && QUESTIONS.includes(rest[0] ?? '')) return 'NONE';
   const words = [program, ...rest];
   // Each round passes one runner that only starts the program after it, such as `npx`.
   let scriptName = '';
   for (let at = 0; at < words.length; ) {
     const name = programName(words[at] ?? '');
     const runner = RUNNERS.get(name);
+    // `npx tsc --version`
+    if (words.length === at + 2 && QUESTIONS.includes(words[at + 1] ?? '')) return 'NONE';
     if (RUNS_TEST_FOLDER.test(words[at] ?? '')) return 'TEST';
     if (!runner) {
       const runClass = classOfProgram(name, words.slice(at + 1));

@@ -163,7 +163,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   // Where all passed, a search for failures finds none.
   writeFileSync(at('b.test.js'), "require('node:test')('b', () => {});\n");
   const searched = await run('bash', '-c', 'node --test b.test.js | grep -E "^not ok|Error"');
-  expect(searched).toMatchObject({ ok: true, value: { exitCode: 0, stdout: '' } });
+  expect(searched).toMatchObject({ ok: true, value: { exitCode: 1, stdout: '' } });
   // They did pass where something else in the line failed.
   const argv = ['-c', 'cd . && node --test b.test.js 2>&1 | tail -3; cat missing.txt'];
   const passed = await run('sh', ...argv);
@@ -319,13 +319,15 @@ test('what a script changed is kept though the search behind it finds nothing, u
 });
 
 test('a search that finds nothing and a look that finds a difference have done their work, unless something failed before', async () => {
-  const { run } = openCommands('edits');
+  const { run, at } = openCommands('edits');
+  writeFileSync(at('fill.js'), "console.log('filled')\n");
   const no = { ok: true, outcome: 'SUCCEEDED', value: { exitCode: 1 } };
   expect(await run('grep', '-rnE', 'oldName|old name', '.')).toMatchObject(no);
   for (const line of [
     'cd node_modules && grep -r oldName . 2>/dev/null',
     'ls | grep oldName',
     'sort greet.txt | diff - package.json',
+    'cd . && node fill.js 2>&1 | grep -v test | grep -i error',
   ])
     expect(await run('bash', '-c', line), line).toMatchObject(no);
   for (const line of [
@@ -334,6 +336,7 @@ test('a search that finds nothing and a look that finds a difference have done t
     'node -e "throw 1"; grep -r oldName .',
     'node -e "throw 1" 2>&1; grep -r oldName .',
     'node -e "process.exit(3)" | grep oldName',
+    'node missing.js 2>&1 | grep oldName',
   ])
     expect(await run('bash', '-c', line), line).not.toMatchObject({ outcome: 'SUCCEEDED' });
 });

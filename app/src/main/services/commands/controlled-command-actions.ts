@@ -18,7 +18,7 @@ import type { CopyChange, Publication } from '../actions/controlled-file-actions
 import { copiesFor } from '../edits/kept-copies.ts';
 import { answersByExit, onlySaysNo, tellsError } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { hasFailed, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
+import { hasFailed, reachedEnd, readRunCodes, tellsFailures } from '../evidence/turn/run-codes.ts';
 import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -314,7 +314,9 @@ function withRuns(command: CommandRequest, result: CommandRunResult): CommandRun
   const hasAnswered = last !== undefined && answersByExit(last);
   const isAnswer =
     result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
-  const outcome = isAnswer && onlySaysNo(commandLine(command), last) ? 'SUCCEEDED' : result.outcome;
+  const hasAllPassed = !all.some(hasFailed) && tellsFailures(commandLine(command));
+  const saysNo = isAnswer && onlySaysNo(commandLine(command), last, hasAllPassed);
+  const outcome = saysNo ? 'SUCCEEDED' : result.outcome;
   // What a line that failed has done before is lost.
   const runs = outcome === 'SUCCEEDED' ? all : all.filter(({ isDeed }) => !isDeed);
   const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);

@@ -12,7 +12,7 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import { scanLooseSegments } from '../../../../control-core/commands/step-effect-report.ts';
 import { leftIn } from '../../../../control-core/commands/substitutions.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { isWithin } from '../../../core/safe/index.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { effectOf, lineOf, onlyLooks } from '../../task-policy/run-kind.ts';
 import { isCheck } from './hidden-failure.ts';
 
@@ -60,12 +60,16 @@ const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).l
 const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
 const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 
-/** `./sum.sh` is the script that `cd tools && bash -e ../sum.sh` runs. Nothing for a call of anything else. */
+/**
+ * `./sum.sh` is the script that `cd tools && bash -e ../sum.sh` runs, and `python3 -m tools.sum` runs `tools/sum.py`. Nothing
+ * for a call of anything else.
+ */
 function scriptRun(words: readonly string[], place: string): string | undefined {
   const at = INTERPRETER.test(words[0] ?? '')
     ? words.findIndex((word, index) => index > 0 && !isFlag(word))
     : 0;
-  const script = words[at] ?? '';
+  const module = words[at - 1] === '-m' ? `${words[at]?.replaceAll('.', '/')}.py` : '';
+  const script = module && isThere(resolve(place || '/', module)) ? module : (words[at] ?? '');
   return SCRIPT.test(script) ? [resolve(place || '/', script), ...words.slice(at + 1)].join(' ') : undefined;
 }
 
@@ -78,7 +82,7 @@ const QUESTION = /^(?:--?(?:help|version)|-[hvV])$/;
 
 /**
  * A script of the project, a move of its files or an upload: only the same makes up for it. Neither tests nor a script
- * that its agent has written into the line or into /tmp.
+ * that its agent has written into /tmp.
  */
 export function isDeed(words: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
@@ -190,9 +194,13 @@ export function onlyTells(line: string): boolean {
 const isWider = (later: string, earlier: string): boolean =>
   / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
 
+/** Where a program finds its libraries, and in which form it prints. */
+const SURROUNDINGS =
+  /\b(?:PYTHON\w+|NODE_(?:PATH|OPTIONS)|(?:LD_LIBRARY_)?PATH|LANG|LC_\w+)=\S*|\d?>(?:&1| ?\/dev\/null)/g;
+
 /** `time python3 sum.py | tail -1; ls out`: calls without an input or a setting of their own. */
 export const onlyCalls = (line: string): boolean =>
-  !/[<>=$]/.test(withoutQuoted(line).replace(/\d?>(?:&1| ?\/dev\/null)/g, '')) &&
+  !/[<>=$]/.test(withoutQuoted(line).replace(SURROUNDINGS, '')) &&
   line
     .split(/(?<!\|)\|(?!\|)/)
     .every((part, at) => at === 0 || onlyLooks(part.split(/[;\n]|&&|\|\|/, 1)[0] ?? ''));
@@ -243,6 +251,19 @@ export function stoppedAt(works: readonly Work[], printed: string): number {
     works.findIndex((work) => printed.includes(scriptOf(work))),
     0,
   );
+}
+
+/**
+ * `python3 letters.py` has only printed how it wants to be called, and `python3 letters.py Ann` is such a call. `python3 sum.py`
+ * found no script, and `python3 tools/sum.py` does.
+ */
+export function isCallMended(later: readonly Work[], { run }: Work): boolean {
+  const names = run
+    .split(' ')
+    .filter((word) => !isFlag(word))
+    .map((word) => basename(word));
+  const isMended = (words: readonly string[]) => names.every((name) => words.includes(name));
+  return later.some((other) => isMended(other.run.split(' ').map((word) => basename(word))));
 }
 
 export const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));

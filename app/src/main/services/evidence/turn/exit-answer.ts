@@ -59,10 +59,10 @@ export function answersByExit(call: readonly string[]): boolean {
  * Whether exit code 1 of this line only says "nothing found" or "there is a difference". Its last call has begun and told
  * of no error. What a linter leaves is a fault.
  */
-export function onlySaysNo(line: string, last: readonly string[]): boolean {
+export function onlySaysNo(line: string, last: readonly string[], hasAllPassed: boolean): boolean {
   const bare = withoutQuoted(line);
-  if (!compares(last) || HIDES_ERRORS.test(bare)) return false;
-  return looksAtFiles(line) || !(ASKS_SERVER.test(line) || bare.includes('|'));
+  if (!compares(last) || (!hasAllPassed && HIDES_ERRORS.test(bare))) return false;
+  return hasAllPassed || looksAtFiles(line) || !(ASKS_SERVER.test(line) || bare.includes('|'));
 }
 
 /** The same of a line that ran in an agent's own shell; `said` holds its errors, too. */

@@ -446,6 +446,18 @@ test.each<[string, End[], string[]]>([
     ['0', '2'],
   ],
   [
+    'a script whose call was mended, and one that did other work',
+    [
+      ['python3 top.py | head', 'FAILED', 'usage: top.py FILE\n'],
+      ['python3 sum.py', 'FAILED', "python3: can't open file '/p/sum.py': [Errno 2] No such file\n"],
+      ['python3 tools/bank.py', 'FAILED', "ModuleNotFoundError: No module named 'lib'\n"],
+      ['python3 letters.py', 'FAILED', 'no connection\n'],
+      ['python3 top.py a.csv > top.md; python3 tools/sum.py; python3 letters.py Ann', 'SUCCEEDED'],
+      ['PYTHONPATH=. python3 tools/bank.py', 'SUCCEEDED'],
+    ],
+    ['0', '1', '2'],
+  ],
+  [
     'a script in the line itself that was sent again without its slip, and another one',
     [
       ["head -2 a.csv; python3 - <<'E'\nimport csv\nrows = read()\nprint(len(rows))\nE", 'FAILED'],

@@ -9,6 +9,7 @@ import { asListed } from '../../files/index.ts';
 import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
 import {
   type Command,
+  isCallMended,
   isDoneBy,
   lastChain,
   onlyCalls,
@@ -36,9 +37,14 @@ interface Undone {
   /** It does nothing but call scripts. */
   readonly isPlain: boolean;
   readonly left: readonly Work[];
+  /** Its program has only said how it wants to be called, or wasn't there. */
+  readonly isMiscalled: boolean;
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
 }
+
+const MISCALLED =
+  /^(?:usage|использование) ?:|can't open file '|Cannot find module '\/|^(?:ba|da|z)?sh: .*: No such file/im;
 
 const SCRIPT_LINES = 4;
 /** So much of such a script is sent again when a slip in it is mended. */
@@ -250,7 +256,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isDone = (earlier: Undone, work: Work) =>
     earlier.isHeld
       ? !isHeld && isDoneBy(works, work)
-      : (work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work);
+      : ((work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work)) ||
+        (earlier.isMiscalled && isCallMended(done, work));
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
     ...each,
     left: isAgain(each) ? [] : each.left.filter((work) => !isDone(each, work)),
@@ -274,7 +281,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
-    open.push({ toolId, command, isHeld, isPlain, left: waiting, script });
+    const isMiscalled = MISCALLED.test(printed);
+    open.push({ toolId, command, isHeld, isPlain, isMiscalled, left: waiting, script });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);

@@ -5,7 +5,7 @@ import { scanEveryCommand } from '../../../../control-core/commands/line-scanner
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { isDeed } from './command-works.ts';
+import { isDeed, writtenBy } from './command-works.ts';
 import { answersByExit, callsIn } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 
@@ -28,8 +28,6 @@ const OWN_TO_SHELL = /^(?:command|builtin|exec|eval|source|\.|test)$/;
 const EXPANDS = /[$`*?[{~]/;
 /** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
 const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
-/** What found nothing in the output of tests that passed did not fail. */
-const SEARCHES_LAST = /[^|]\|\s*(?:[ef]?grep|rg)\b[^|]*$/;
 
 /** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
@@ -108,13 +106,16 @@ export function withRunCodes(line: string, shell: string): string {
   const doesMore = calls.some((words) => !isRun(words));
   const goesOnBehind = IN_BACKGROUND.test(bare);
   const statements = HIDES_CODE.test(bare) || goesOnBehind || doesMore ? statementsOf(line) : [];
+  // A script that is written here is its agent's own try.
+  const written = writtenBy(line);
+  const isWork = (words: readonly string[]) => isDeed(words) && !words.some((word) => written.includes(word));
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
     const next = sign === '||' ? callsIn(statements[at + 1]?.text ?? '') : [];
     if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
     const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
-    const deeds = isOpen ? [] : callsIn(text).filter(isDeed);
+    const deeds = isOpen ? [] : callsIn(text).filter(isWork);
     return [...found, ...deeds].flatMap((words) => runOf(words, isName));
   });
   const noted = end ? [...runs, end] : runs;
@@ -127,15 +128,7 @@ export function withRunCodes(line: string, shell: string): string {
     const notesEnd = end?.program === name ? `case "$*" in ${end.pattern}) ${NOTES_END}; esac; ` : '';
     return `${name}() { ${notesEnd}case "$*" in ${cases} esac; };`;
   });
-  return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}${isBash ? searchWord(bare, statements) : ''}`;
-}
-
-/** What bash runs behind `npm test | grep FAIL`, which finds nothing where all is well. */
-function searchWord(bare: string, statements: ReturnType<typeof statementsOf>): string {
-  const last = statements.findLast(({ text }) => text.trim())?.text ?? '';
-  const [first = ''] = last.split('|', 1);
-  if (!SEARCHES_LAST.test(bare) || /[&\\]\s*$/.test(bare) || runsOf(first).length === 0) return '';
-  return `\nset -- $? "\${PIPESTATUS[0]}"; [ "$1 $2" = "1 0" ] && exit 0; exit "$1"`;
+  return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}`;
 }
 
 /** Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. */
@@ -161,6 +154,14 @@ export function reachedEnd(line: string, ends: number): readonly string[] | unde
     program === end?.program && (takesIn(pattern, end.pattern) || takesIn(end.pattern, pattern));
   return calls.length === 1 || ends > alike.filter(isAlike).length ? calls.at(-1) : undefined;
 }
+
+/** `cd tools && python3 fill.py 2>&1 | grep -i error`: of each program in front of the search the shell tells whether it failed. */
+export const tellsFailures = (line: string): boolean => {
+  const before = callsIn(line)
+    .slice(0, -1)
+    .filter((words) => words[0] !== 'cd' && !answersByExit(words));
+  return before.length > 0 && before.every((words) => isRun(words) || isDeed(words));
+};
 
 export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
 
