@@ -7,9 +7,9 @@ import { statementsOf } from './run-codes.ts';
 /** A program of the project, however it is started: `./target/debug/till price dog`, `npm run till -- price dog`. */
 const OWN_PROGRAM =
   /^\s*(?:\w+=\S* |time |timeout \S+ |npx |uv run |bundle exec )*(?:(?:\/\S+\/)?(?:node|tsx|deno|bun|python[\d.]*|ruby|php|java)\b|(?:cargo|go|dotnet|npm|pnpm|yarn|make) run\b|\.{0,2}[\w-]+\/|\.\.?\/)/;
-/** What only starts the program says so at its end, and `node till.js dog; echo "exit: $?"` its code. */
+/** What only starts the program says so at its end. */
 const LAUNCHER =
-  /^(?:npm (?:error|ERR!|warn|notice)|\s*(?:Finished|Running|Compiling) |\W*(?:exit|rc)\b.{0,9}\d+$|make: )/i;
+  /^(?:npm (?:error|ERR!|warn|notice)|\s*(?:Finished|Running|Compiling) |exit status \d|make: )/;
 /** 126 and more: it never ran, or was ended. */
 const LAST_OWN_CODE = 125;
 const TOLD_LENGTH = { least: 8, most: 300 };

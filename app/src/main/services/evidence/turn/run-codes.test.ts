@@ -63,6 +63,7 @@ const PASSED = [
   'if node send.js; then ls; else ls a; fi',
   'node send.js --dry || node ok.js',
   'node send.js & wait; ls',
+  'node send.js dog; echo "exit: $?"',
   'echo "throw 1" > send.js; node send.js; rm send.js',
   'if command -v b/pytest; then b/pytest; else npx tsc -b; fi | head -1',
 ];

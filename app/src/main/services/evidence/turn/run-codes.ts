@@ -29,8 +29,9 @@ const EXPANDS = /[$`*?[{~]/;
 /** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
 const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 
-/** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
+/** The line itself asks how such a script ends: `if node has.js Ann; then …`, `node till.js dog; echo "exit: $?"`. */
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
+const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
 
 /**
  * Each call has one file for its end, so a run that passes at last has not failed. The second `cat` reads what `head` no
@@ -111,10 +112,12 @@ export function withRunCodes(line: string, shell: string): string {
   const isWork = (words: readonly string[]) => isDeed(words) && !words.some((word) => written.includes(word));
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
-    const next = sign === '||' ? callsIn(statements[at + 1]?.text ?? '') : [];
+    const { text: following = '' } = statements[at + 1] ?? {};
+    const next = sign === '||' ? callsIn(following) : [];
     if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
-    const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
+    const isAsked = ASKS_END.test(text) || TELLS_END.test(following);
+    const isOpen = calls.length === 1 || goesOnBehind || isAsked || next.some(isDeed);
     const deeds = isOpen ? [] : callsIn(text).filter(isWork);
     return [...found, ...deeds].flatMap((words) => runOf(words, isName));
   });
