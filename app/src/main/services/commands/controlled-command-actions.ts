@@ -308,7 +308,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 /** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr);
+  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr, result.value.stdout);
   const line = shellLineOf(command);
   const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
   const hasAnswered = last !== undefined && answersByExit(last);

@@ -14,6 +14,7 @@ const PROGRAMS = {
   pytest: 'echo "1 failed"; exit 1',
   make: 'exit 2',
   node: `case "$*" in
+*crash*) echo "Node.js v20.1.0" >&2; exit 1;;
 *send*) echo to Ann; echo no connection >&2; exit 1;;
 *clock*) while echo tick; do sleep 0.1; done 2>&-; exit 1;; esac`,
 };
@@ -46,6 +47,8 @@ const FAILED = [
   'node send.js || echo later',
   'for month in may june; do MONTH=$month node send.js $month; done; ls',
   'echo Ann | xargs node send.js | tail -1',
+  'node crash.js; echo "exit: $?"',
+  `node crash.js 2>&1 | tail -1; echo "\${PIPESTATUS[0]}"`,
 ];
 const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];
 const PASSED = [
@@ -77,7 +80,7 @@ function inFolder(shell: string) {
   return (line: string) => {
     const { status, stdout, stderr } = spawnSync(shell, ['-c', line], { cwd: folder, env, encoding: 'utf8' });
     expect(readdirSync(env.TMPDIR)).toEqual([]);
-    return { status, stdout, isFailed: readRunCodes(stderr).runs.some(hasFailed) };
+    return { status, stdout, isFailed: readRunCodes(stderr, stdout).runs.some(hasFailed) };
   };
 }
 

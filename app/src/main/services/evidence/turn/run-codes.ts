@@ -6,7 +6,7 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isDeed, writtenBy } from './command-works.ts';
-import { answersByExit, callsIn } from './exit-answer.ts';
+import { answersByExit, BROKE_OFF, callsIn } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
@@ -29,8 +29,9 @@ const EXPANDS = /[$`*?[{~]/;
 /** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
 const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 
-/** The line itself asks how such a script ends: `if node has.js Ann; then …`, `node till.js dog; echo "exit: $?"`. */
+/** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
+/** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. Only one that broke off has failed. */
 const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
 
 /**
@@ -50,7 +51,7 @@ const NOTES_RUNS = [
   'else __noted "$@" | { cat || __rest; }; fi;',
   'read -r code <"$at";',
   `printf '\\036%s\\t%s\\t%s\\t%s' "$kind" "$code" "$PWD" "$*" >|"$at";`,
-  'case "$kind $code" in "deed 0"|"deed 124"|"deed 130"|"deed 141"|"deed 143") : >|"$at.cut";; esac;',
+  'case "$kind $code" in run*) ;; *" 0"|*" 124"|*" 130"|*" 141"|*" 143") : >|"$at.cut";; esac;',
   'if [ -e "$at.cut" ]; then rm "$at" "$at.cut"; fi;',
   'return "$code"; };',
 ].join(' ');
@@ -67,7 +68,7 @@ export interface EndedRun {
 }
 
 interface Run {
-  readonly kind: 'run' | 'deed';
+  readonly kind: 'run' | 'deed' | 'try';
   readonly program: string;
   /** Its arguments, as a pattern of the shell. */
   readonly pattern: string;
@@ -85,8 +86,7 @@ export function statementsOf(line: string) {
   });
 }
 
-function runOf(words: readonly string[], isName: RegExp): Run[] {
-  const kind = isRun(words) ? 'run' : 'deed';
+function runOf(words: readonly string[], isName: RegExp, kind: Run['kind'] = 'run'): Run[] {
   const [program = '', ...rest] = words.slice(words.findIndex((word) => !LEADS.test(word)));
   if (!isName.test(program) || OWN_TO_SHELL.test(program)) return [];
   const from = rest.findIndex((word) => EXPANDS.test(word));
@@ -116,10 +116,13 @@ export function withRunCodes(line: string, shell: string): string {
     const next = sign === '||' ? callsIn(following) : [];
     if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
-    const isAsked = ASKS_END.test(text) || TELLS_END.test(following);
-    const isOpen = calls.length === 1 || goesOnBehind || isAsked || next.some(isDeed);
+    const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
     const deeds = isOpen ? [] : callsIn(text).filter(isWork);
-    return [...found, ...deeds].flatMap((words) => runOf(words, isName));
+    const kind = TELLS_END.test(following) ? 'try' : 'deed';
+    return [
+      ...found.flatMap((words) => runOf(words, isName)),
+      ...deeds.flatMap((words) => runOf(words, isName, kind)),
+    ];
   });
   const noted = end ? [...runs, end] : runs;
   if (noted.length === 0) return line;
@@ -135,14 +138,17 @@ export function withRunCodes(line: string, shell: string): string {
 }
 
 /** Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. */
-export function readRunCodes(output: unknown) {
+export function readRunCodes(output: unknown, stdout?: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
-  const runs = told.filter(Boolean).map((each): EndedRun => {
+  const notes = told.filter(Boolean);
+  const hasBrokenOff = BROKE_OFF.test(`${stderr}\n${textOf(stdout)}`);
+  const runs = notes.flatMap((each): EndedRun[] => {
     const [kind, code, folder = '', ...command] = each.split('\t');
     const run = { command: command.join('\t'), folder, exitCode: Number(code) };
-    return kind === 'deed' ? { ...run, isDeed: true } : run;
+    if (kind === 'run') return [run];
+    return kind === 'deed' || hasBrokenOff ? [{ ...run, isDeed: true }] : [];
   });
-  return { stderr, runs, ends: told.length - runs.length };
+  return { stderr, runs, ends: told.length - notes.length };
 }
 
 /** Whether the shell may count the second call as one of the first pattern: `'-n 13:00'*` takes in `'-n 13:00 a.html'`. */
