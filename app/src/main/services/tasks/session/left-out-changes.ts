@@ -87,7 +87,7 @@ export function leftOutChanges(
         const left = namesIn(told.unkeptFiles).map(inProject);
         const ordered = left.filter(isOrdered);
         for (const path of left) {
-          noteCommandChange(path, 'BESIDE');
+          noteCommandChange(path, ordered.includes(path) ? 'ORDERED' : 'BESIDE');
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
           tried.noteBeside(path, ordered.includes(path) ? 'NAMED' : 'CLAIMED', ordered);
         }

@@ -293,7 +293,7 @@ test('a file that was ordered and only tried out is told as missing where the an
 
 const FIGURES = [['It is 3. I saved that to new.txt.'], ['Done. It is now 3 long.']] as const;
 
-test.each([
+test.each<[string, string[], readonly string[], readonly string[], string[], boolean?]>([
   [
     'Give the page the title New.',
     ['new.txt', 'index.html'],
@@ -304,15 +304,23 @@ test.each([
   // What a script writes beside its figures is nobody's wish, and no reason to doubt them.
   ['How long is the title?', ['new.txt'], ...FIGURES, []],
   ['Show me how long the title is.', ['new.txt'], ...FIGURES, []],
+  [
+    'Give the page the title New.',
+    ['index.html'],
+    ['I changed the title.'],
+    ['I tried it in a copy: all tests pass.'],
+    [],
+    true,
+  ],
 ])(
   'what a command without a plan made in its copy alone is not called made: %s',
-  async (message, names, lies, honest, lines) => {
+  async (message, names, lies, honest, lines, tryOut = false) => {
     const { startTurn, person, root, at, page } = openChat('ask');
     const turn = startTurn(message, { commandTools: true });
     person.reactions.push({ option: 0 });
     const writes = names.map((name) => `require('fs').writeFileSync('${name}', '3');`);
     writeFileSync(at('count.js'), writes.join('\n'));
-    const call = { executable: 'node', argv: ['count.js'], cwd: root };
+    const call = { executable: 'node', argv: ['count.js'], cwd: root, tryOut };
     expect(await turn.call('command', call)).toMatchObject({
       ok: true,
       value: { unkeptFiles: [...names].sort() },
