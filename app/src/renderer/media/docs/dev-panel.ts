@@ -1,6 +1,6 @@
 // The left panel of Development: what to make, the pages, and with whom and in which design system.
 import type { StudioDoc } from '../../../shared/channels/studio.ts';
-import { type StudioKind, studioDocTitle } from '../../../shared/studio-docs.ts';
+import type { StudioKind } from '../../../shared/studio-docs.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
 import { button } from '../../base/buttons.ts';
 import { el } from '../../base/el.ts';
@@ -57,7 +57,7 @@ function devAskLead(studio: StudioState): string {
   const who = SPEC_SHOWCASE.dev.some((id) => id === spec)
     ? t('dev.leadSpec', { who: t(`sp.n.${spec}`) })
     : '';
-  return who + (system ? t('dev.leadDs', { name: studioDocTitle(system.name) }) : '');
+  return who + (system ? t('dev.leadDs', { name: titleOf(system) }) : '');
 }
 
 function row(picture: Node, name: string, hint: string, isOn: boolean, press: () => void): HTMLElement {
