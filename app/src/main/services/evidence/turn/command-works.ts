@@ -40,8 +40,9 @@ export interface Work {
   readonly isEdit: boolean;
 }
 
-/** `a.test.ts`, but neither `./...` nor `test/*.js` nor `tests/`. */
-const namesFile = (word: string) => /^[^-].*[./]/.test(word) && !/\.{3}$|\*|^\.\/?$|^tests?\/$/.test(word);
+/** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
+const namesFile = (word: string) =>
+  /^[^-].*[./]|^:.+:/.test(word) && !/^(?:\.\/)?\.{3}$|\*|^\.\/?$|^tests?\/$/.test(word);
 /** `cargo test till` and `python3 -m unittest test_till`, but neither `pytest tests` nor `vitest run` */
 const NAMES_SOME = /\b(?:test|unittest|pytest|jest|vitest run)(?: --)? (?!(?:tests?|run|discover)\b)\w/;
 /** `npm run test:unit`: others may stand beside it. */
@@ -50,9 +51,9 @@ const SUITE = /\btest[:-](?!(?:all|ci|run)\b)\w/;
 const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+|[\w-]+\.config\.\w+)$/;
 /** By their names, or by the part of the project that they belong to. */
 const BY_NAME =
-  /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
+  /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|tests|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
-const BY_PART = /^(?:cargo -p|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
+const BY_PART = /^(?:cargo -p|ctest -R|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 
 /** `timeout`, `env` and others: the program after them does the work. */
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
@@ -192,7 +193,7 @@ export function onlyTells(line: string): boolean {
 
 /** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
 const isWider = (later: string, earlier: string): boolean =>
-  / \.(?:\/\.{3})?$/.test(later) && earlier.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
+  / \.(?:\/\.{3})?$/.test(later) && `${earlier} `.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
 
 /** Where a program finds its libraries, and in which form it prints. */
 const SURROUNDINGS =
@@ -216,6 +217,17 @@ export const withNamed = (line: string): string =>
 /** `npm run check`: the project's own word for all of its checks. */
 const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)(?::all)?$/;
 
+/** The project's own word for its linter or its types, and what a line may call in its place. */
+const OWN_LOOKS = [
+  [/^(?:p?npm|yarn|bun|make|just) (?:run )?lint$/, /\b(?:eslint|biome|ruff)\b/],
+  [/^(?:p?npm|yarn|bun|make|just) (?:run )?(?:type-?check|types)$/, /\b(?:tsc|mypy|pyright)\b/],
+] as const;
+
+const looksSo = (later: string, earlier: string): boolean =>
+  ALL_CHECKS.test(later)
+    ? isCheck(earlier)
+    : OWN_LOOKS.some(([own, looks]) => own.test(later) && looks.test(earlier));
+
 /** For a line whose output says that tests have passed: such a check ran them, too. */
 export const withTests = (work: Work): Work => (ALL_CHECKS.test(work.run) ? { ...work, isTest: true } : work);
 
@@ -223,18 +235,24 @@ export const withTests = (work: Work): Work => (ALL_CHECKS.test(work.run) ? { ..
 const isCopy = (folder: string, of: string): boolean =>
   folder.startsWith('/tmp/') && basename(folder) === basename(of);
 
-/** `vitest run till cart` runs the tests of `vitest run till`, too. */
+/** `pytest tests/till cart.py` runs the tests of `pytest tests/till/sum.py::test_all`, too. */
 function runsMore(later: Work, earlier: Work): boolean {
-  const words = later.run.split(' ');
-  const isMore = earlier.isPart && earlier.run.split(' ').every((word) => words.includes(word));
-  return later.isTest && earlier.isTest && !later.isByName && isMore;
+  const places = later.run.split(' ').map((word) => word.replace(/\/(?:\.{3})?$/, ''));
+  const isAmong = (word: string) =>
+    places.some((place) => word.startsWith(place) && /^(?:$|[/:])/.test(word.slice(place.length)));
+  return earlier.isRun && earlier.isPart && !later.isByName && earlier.run.split(' ').every(isAmong);
 }
+
+/** It makes nothing for use, but shows whether the code can be built. So does any run by the same program. */
+const COMPILES =
+  /^(?:cargo (?:build|check)|go build \.\/\.{3}|(?:dotnet|swift) build)(?: --(?:offline|locked|quiet|workspace|all-targets))*$/;
 
 const covers = (later: Work, earlier: Work): boolean =>
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
     runsMore(later, earlier) ||
-    (ALL_CHECKS.test(later.run) && isCheck(earlier.run)) ||
+    (later.isRun && later.program === earlier.program && !later.isPart && COMPILES.test(earlier.run)) ||
+    looksSo(later.run, earlier.run) ||
     (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
   (!later.folder ||
     !earlier.folder ||

@@ -45,6 +45,11 @@ test.each([
   ['npx vitest run', 'npx vitest run --project unit'],
   ['python3 -m unittest', 'python3 -m unittest test_till'],
   ['npm test', 'npm run test:unit'],
+  ['go test ./...', 'go test ./till/...'],
+  ['./gradlew test', './gradlew :till:test'],
+  ['ctest', 'ctest -R till'],
+  ['cargo build --release', 'cargo test'],
+  ['npx eslint src', 'npx eslint src/till.ts'],
 ])('`%s` has not passed because `%s` has', (failed, passed) => {
   expect(
     play([
@@ -66,6 +71,13 @@ test.each([
   ['npm --prefix till test', 'cd till && npm test'],
   ['npx jest', 'npx jest -w 2 -c jest.config.js'],
   ['python3 -m unittest', 'python3 -W error -m unittest'],
+  ['pytest tests/till.py::test_sum', 'pytest tests/till.py'],
+  ['go test ./till', 'go test ./till/...'],
+  ['cargo build --offline', 'cargo test --offline'],
+  ['go build ./...', 'go test ./...'],
+  ['npx eslint src/till.ts', 'npx eslint src'],
+  ['npx eslint src/till.ts', 'npm run lint'],
+  ['npx tsc --noEmit', 'npx tsc --noEmit -p .'],
 ])('`%s` has passed with `%s`', (failed, passed) => {
   expect(
     play([
