@@ -79,7 +79,9 @@ const PROJECT_TASK =
 /** Of what reaches outside. To fetch something is a look, whose answer the agent tells. */
 const UPLOAD =
   /^(?:scp|sftp|rsync|lftp|rclone|twine|sendmail) |^curl .*-[TFd] |\b(?:push|publish|deploy|upload)\b/;
-const QUESTION = /^(?:--?(?:help|version)|-[hvV])$/;
+/** `-v` and `-h` alone: `mv -v a.md old` and `psql -h db` do more. */
+const isQuestion = (words: readonly string[]): boolean =>
+  words.some((word) => /^--?(?:help|version)$/.test(word)) || /^-[hvV]$/.test(words.join(' '));
 
 /**
  * A script of the project, a move of its files or an upload: only the same makes up for it. Neither tests nor a script
@@ -88,7 +90,7 @@ const QUESTION = /^(?:--?(?:help|version)|-[hvV])$/;
 export function isDeed(words: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
   const call = [program, ...rest];
-  if (rest.some((word) => QUESTION.test(word)) || subCommandReads(call)) return false;
+  if (isQuestion(rest) || subCommandReads(call)) return false;
   if (['TEST', 'BUILD'].includes(readArgvRunSignals(call).runClass)) return false;
   const script = scriptRun(call, '');
   if (script) return !script.startsWith('/tmp/');
@@ -183,10 +185,28 @@ export function worksOf({ line, folder }: Command): Work[] {
   return works.length > 0 ? works : calls.slice(0, 1);
 }
 
+const ASKS =
+  /^(?:command -v|docker(?: compose)? (?:ps|images|info)|(?:npm|pnpm|yarn) (?:outdated|audit(?! fix)))(?: |$)/;
+const IMPORTS =
+  /^\s*(?:(?:import|from) [\w.,* ]+|print\([\w.,'" ]*\)|(?:console\.log\()?require\(['"][^'"]+['"]\)[\w.]*\)?)?\s*$/;
+
+/** `python3 -c "import docx; print(docx.__version__)"`, `command -v pandoc && pandoc --version`: what is there, and in which version. */
+function asksForPrograms(line: string): boolean {
+  const calls = programCallsOf(line) ?? [];
+  const asks = ({ program, rest }: ProgramCall): boolean => {
+    const [flag = '', code = ''] = rest;
+    const isImport = /^-[cep]$/.test(flag) && /^(?:python[\d.]*|node)$/.test(program);
+    return isImport
+      ? code.split(/[;\n]/).every((statement) => IMPORTS.test(statement))
+      : isQuestion(rest) || ASKS.test([program, ...rest].join(' ')) || onlyLooks(lineOf([program, ...rest]));
+  };
+  return calls.length > 0 && writtenBy(line).length === 0 && calls.every(asks);
+}
+
 /** `echo "$(python3 -c …)"` only tells its agent something, but `echo "$(git push)"` does more. */
 export function onlyTells(line: string): boolean {
   const inner = leftIn(line);
-  if (!inner) return onlyLooks(line);
+  if (!inner) return onlyLooks(line) || asksForPrograms(line);
   const isHarmless = worksOf({ line: inner.slice(2, -1), folder: '' }).every(({ isEdit }) => isEdit);
   return isHarmless && onlyTells(line.replace(inner, () => 'x'));
 }

@@ -44,7 +44,7 @@ interface Undone {
 }
 
 const MISCALLED =
-  /^(?:usage|использование) ?:|can't open file '|Cannot find module '\/|^(?:ba|da|z)?sh: .*: No such file/im;
+  /^(?:usage|использование) ?:|can't open file '|Cannot find module '\/|^(?:\S*\/)?(?:ba|da|z)?sh: .*: (?:No such file|Permission denied)/im;
 
 const SCRIPT_LINES = 4;
 /** So much of such a script is sent again when a slip in it is mended. */

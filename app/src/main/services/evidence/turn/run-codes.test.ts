@@ -44,7 +44,7 @@ const FAILED = [
   'npm run validate | tail -3 # all; of them',
   'node send.js 2>&1 | tail -1',
   'node send.js may | head -1; node ok.js',
-  'node send.js || echo later',
+  'node send.js -v may || echo later',
   'for month in may june; do MONTH=$month node send.js $month; done; ls',
   'echo Ann | xargs node send.js | tail -1',
   'node crash.js; echo "exit: $?"',
