@@ -10,6 +10,8 @@ export interface RefusedEdit extends Edit {
   toolId?: string;
   /** The person said no to it, or had only asked. */
   readonly isUnwanted: boolean;
+  /** A message was on its way: the agent was to read that first, and then to make the same edit. */
+  readonly isPutOff: boolean;
   /** The words that it would have brought, and those that it would have taken away. */
   readonly come: readonly string[];
   readonly gone: readonly string[];
@@ -38,6 +40,8 @@ function isMissing(edit: RefusedEdit): boolean {
   if (now === undefined) return false;
   if (now === edit.judged) return true;
   edit.judged = now;
+  // Another edit says nothing of it, unless that was of the same place.
+  if (edit.isPutOff) return now.includes(edit.old) && !now.includes(edit.text);
   // The file has changed since the agent knew: that was its decision.
   return !edit.isKnown && isMissingIn(now, edit);
 }
@@ -75,14 +79,18 @@ export function createRefusedEdits() {
   }
 
   return {
-    note(edit: Edit, read: () => string | undefined, isUnwanted = false): void {
+    note(
+      edit: Edit,
+      read: () => string | undefined,
+      { isUnwanted = false, isPutOff = false }: Partial<Pick<RefusedEdit, 'isUnwanted' | 'isPutOff'>> = {},
+    ): void {
       const held = read();
       if (held === undefined) return;
       const [old, text, before] = [stemsOf(edit.old), stemsOf(edit.text), stemsOf(held)];
       const come = without(text, old);
       const words = { come, gone: without(old, text), fresh: without(come, before) };
       const isStrange = !isMost(within(old, before), [...new Set(old)]);
-      const refused = { ...edit, ...words, isStrange, read, isUnwanted };
+      const refused = { ...edit, ...words, isStrange, read, isUnwanted, isPutOff };
       all.push(refused);
       missing = [...missing, refused];
     },

@@ -38,7 +38,11 @@ import { type EditEnd, undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
 /** The person said no to the edit, or had only asked. */
-const UNWANTED = new Set(['TASK_EXECUTION_DECLINED', 'TASK_MESSAGE_ONLY_ASKS']);
+const REFUSALS: Readonly<Record<string, EditEnd>> = {
+  TASK_EXECUTION_DECLINED: 'UNWANTED',
+  TASK_MESSAGE_ONLY_ASKS: 'UNWANTED',
+  TASK_SOURCE_RECEIPTS_PENDING: 'PUT_OFF',
+};
 const OUTSIDE_TARGETS = {
   at: 'plan.scope.targets',
   rule: 'This target is outside the confirmed plan targets; add the file or its folder (absolute or relative to the project root) and propose the plan again.',
@@ -164,11 +168,10 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     let end: EditEnd = 'REFUSED';
     try {
       const result = await edit(input, signal);
-      if (result.ok) end = 'MADE';
-      else if (UNWANTED.has(textOf(result.code))) end = 'UNWANTED';
+      end = result.ok ? 'MADE' : (REFUSALS[textOf(result.code)] ?? end);
       return result;
     } catch (error) {
-      if (UNWANTED.has(textOf(taskCodeOf(error)))) end = 'UNWANTED';
+      end = REFUSALS[textOf(taskCodeOf(error))] ?? end;
       throw error;
     } finally {
       attempt('[tasks] edit not noted', () => undone.noteEdit(input, end));

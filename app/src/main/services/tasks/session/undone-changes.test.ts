@@ -179,6 +179,21 @@ test('what a held command was to put into a page is missing there, also once ano
   expect(statusLine(turn)).toEqual(['Не внесено в файл index.html: «Harvest»']);
 });
 
+test('an edit that gave way to a further message is missing until its agent makes it, whatever it has changed beside', async () => {
+  const { startTurn, message, at } = openChat('edits');
+  writeFileSync(at('to-do.md'), '- [ ] Fee list to Colin\n- [ ] Letter to the members\n');
+  const { edit: change, nextAnswer, tools } = startTurn('Tick the fee list off.');
+  const tick = (name: string) => change(`[ ] ${name}`, `[x] ${name}`, 'to-do.md');
+  tools.prepareSource('attempt', message('And the letter, too.'));
+  expect(await tick('Fee list')).toMatchObject({ ok: false });
+  tools.reconcileSources();
+  nextAnswer();
+  expect(await tick('Letter')).toMatchObject({ ok: true });
+  expect(tools.undoneChanges()).toMatchObject([{ file: 'to-do.md', text: '[x] Fee list' }]);
+  expect(await tick('Fee list')).toMatchObject({ ok: true });
+  expect([tools.undoneChanges(), statusLine({ tools })]).toEqual([[], []]);
+});
+
 test('a workbook that a run changed in its copy alone is not called changed', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('list.xlsx'), 'Ivo');

@@ -12,8 +12,8 @@ import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
-/** `UNWANTED`: the person said no to it, or had only asked. */
-export type EditEnd = 'MADE' | 'REFUSED' | 'UNWANTED';
+/** `UNWANTED`: the person said no to it, or had only asked. `PUT_OFF`: they had just written something else. */
+export type EditEnd = 'MADE' | 'REFUSED' | 'UNWANTED' | 'PUT_OFF';
 
 const without = (words: Set<string>, others: Set<string>) => [...words].filter((word) => !others.has(word));
 
@@ -63,7 +63,10 @@ export function undoneChanges(refused: RefusedEdits) {
       const { path, old_text, new_text } = recordOf(input);
       const edit = { path: textOf(path), old: textOf(old_text), text: textOf(new_text) };
       if (end !== 'MADE') {
-        refused.note(edit, () => readAt(path), end === 'UNWANTED');
+        refused.note(edit, () => readAt(path), {
+          isUnwanted: end === 'UNWANTED',
+          isPutOff: end === 'PUT_OFF',
+        });
         return;
       }
       made.add(keyOf(edit.old, edit.text));
