@@ -79,9 +79,9 @@ const PROJECT_TASK =
 /** Of what reaches outside. To fetch something is a look, whose answer the agent tells. */
 const UPLOAD =
   /^(?:scp|sftp|rsync|lftp|rclone|twine|sendmail) |^curl .*-[TFd] |\b(?:push|publish|deploy|upload)\b/;
-/** `-v` and `-h` alone: `mv -v a.md old` and `psql -h db` do more. */
+/** `./release.sh --version 1.2`, `mv -v a.md old` and `psql -h db` do more. */
 const isQuestion = (words: readonly string[]): boolean =>
-  words.some((word) => /^--?(?:help|version)$/.test(word)) || /^-[hvV]$/.test(words.join(' '));
+  / --?(?:help |version $)/.test(` ${words.join(' ')} `) || /^-[hvV]$/.test(words.join(' '));
 
 /**
  * A script of the project, a move of its files or an upload: only the same makes up for it. Neither tests nor a script

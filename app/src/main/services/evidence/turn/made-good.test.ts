@@ -479,6 +479,7 @@ test.each<[string, End[], string[]]>([
       ['docker ps', 'FAILED'],
       ['python3 -c "import seed; seed.run()"', 'FAILED'],
       ['psql -h db -f seed.sql', 'FAILED'],
+      ['./release.sh --version 1.2', 'FAILED'],
     ],
     ['0', '1', '2'],
   ],
