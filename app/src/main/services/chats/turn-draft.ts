@@ -125,7 +125,8 @@ export function join(agent: string, chatId: string, appTurnId: string, qid: stri
   const late = Math.min(text.length, Math.max(0, since));
   // Sent again within the turn it keeps its place, as in the window.
   if (joined.some((message) => message.qid === qid)) return late;
-  joined.push({ qid, part: earlier.length, at: text.length - late, steps: steps.length });
+  const place = { part: earlier.length, at: text.length - late, steps: steps.length };
+  joined.push({ qid, ...place, ...(isWritten && late === 0 && { isBelowStep: true }) });
   draft.dirty = true;
   writeInTime(config, draft);
   return late;

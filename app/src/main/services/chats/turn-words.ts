@@ -9,6 +9,8 @@ export interface JoinedAt {
   readonly at: number;
   /** How many steps had been taken by then. */
   readonly steps?: number;
+  /** It cut off no words: the last ones were said before a step. */
+  readonly isBelowStep?: boolean;
 }
 
 /** A step of the agent, and where in the turn's words it was taken. */

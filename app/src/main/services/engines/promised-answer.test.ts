@@ -6,6 +6,7 @@ test('who will look has not answered yet; who has answered may well tell what co
     'Let me check.',
     "Good question. I'll take a look.",
     'I look into the log; the tests go on.',
+    'I run the check again.',
     'The tests go on. I reckon the months from the log meanwhile.',
     'Сейчас посмотрю.',
     'Մի րոպե, կստուգեմ։',

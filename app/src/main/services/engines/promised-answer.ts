@@ -1,6 +1,6 @@
 const LOOKS =
   "(?:let me|i['’]ll)(?: \\p{L}+)? (?:check|confirm|count|find|have|look|open|read|search|see|take|verify)" +
-  '|i (?:check|look|search|(?:count|reckon) the)' +
+  '|i (?:check|look|search|(?:count|reckon|run) the)' +
   '|checking|looking|counting|one moment|минутку|секунду|(?:по)?смотрю|(?:вз|за)?гляну|проверя?ю|узнаю' +
   '|уточню|выясню|(?:по)?ищу|найду|(?:по|пере|под)?считаю|կստուգեմ|կնայեմ|կհաշվեմ';
 const PROMISE = new RegExp(`^(?=.{1,100}$).*(?<!\\p{L})(?:${LOOKS})(?!\\p{L})`, 'iu');

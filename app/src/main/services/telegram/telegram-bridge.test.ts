@@ -207,6 +207,32 @@ test.each([
   },
 );
 
+test.each([
+  [true, 'Both are ticked off.'],
+  [false, 'I look at the list.\n\nBoth are ticked off.'],
+])(
+  'a message that joins below a step cuts off nothing that was said before that: %s',
+  async (isBelowStep, result) => {
+    const { bot, run, drained } = await desk();
+    bot.sendTask(ADDRESS, 'Tick the fee list off', 'first');
+    await drained();
+    const [turn] = run.engine.started;
+    const look = 'I look at the list.';
+    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', look);
+    const step = { id: turn?.appTurnId, toolId: 'a', type: 'tool', label: 'Reads a.txt', actKind: 'read' };
+    if (isBelowStep) run.page.send('claude:stream', step);
+    bot.sendTask(ADDRESS, 'And the letter, too', 'second');
+    await drained();
+    if (!isBelowStep) run.page.send('claude:stream', step);
+    const answer = `${look}\n\nBoth are ticked off.`;
+    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', answer);
+    const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
+    run.end(turn, { clean: true, answer, answeredAttempts, stepsAt: [look.length] });
+    await drained();
+    expect(bot.kept.results.first?.result).toBe(result);
+  },
+);
+
 test.each([false, true])(
   'a task that failed says why in the words of the desk, also after a step: %s',
   async (hasActed) => {

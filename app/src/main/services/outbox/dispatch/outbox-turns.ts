@@ -264,7 +264,8 @@ function saveAnswer(
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   if (cfg.isLost(appTurnId)) msg.rescued = true;
   const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
-  const answersAt = [...(said?.joined.map(({ at }) => at) ?? []), ...(info.answersAt ?? [])];
+  const cutsAt = said?.joined.flatMap(({ at, isBelowStep }) => (isBelowStep ? [] : at)) ?? [];
+  const answersAt = [...cutsAt, ...(info.answersAt ?? [])];
   const told = info.stepsAt?.length ? { told: withoutAsides(text, info.stepsAt, answersAt) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
