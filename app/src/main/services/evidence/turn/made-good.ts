@@ -24,6 +24,7 @@ import {
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
+import { onlyReadsByCode } from './reading-code.ts';
 import { refusalIn } from './refusal.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
 import { noteTests } from './tested-projects.ts';
@@ -39,6 +40,8 @@ interface Undone {
   readonly left: readonly Work[];
   /** Its program has only said how it wants to be called, or wasn't there. */
   readonly isMiscalled: boolean;
+  /** It was only to find something out, which its agent then does in any other way. */
+  readonly isQuestion: boolean;
   /** The lines of a script that was written into the call itself. */
   readonly script: readonly string[];
 }
@@ -135,12 +138,19 @@ function printedIn(answer: string): string {
  * What an agent may not delete it moves away, by whatever tool, and what it may not move there it moves elsewhere. A line that it
  * has decided on by its edits of the same files leaves only its other work, such as a push.
  */
-function doneOtherwise(turn: object, decided: readonly string[]): string[] {
+function doneOtherwise(turn: object, decided: readonly string[], look: string): string[] {
   const undone = (undoneOf.get(turn) ?? []).map((each) =>
     decided.includes(each.toolId) ? { ...each, left: each.left.filter(({ isEdit }) => !isEdit) } : each,
   );
   const isGone = ({ takes }: Work) => takes.length > 0 && !takes.some(isThere);
-  const isDone = ({ left }: Undone) => left.every(isGone);
+  /** Whoever looks into the same files finds it out there. */
+  const isFoundOut = ({ isQuestion, command }: Undone) =>
+    isQuestion &&
+    look !== '' &&
+    filesNamed([command.line]).every(
+      (name) => look.includes(basename(name)) || !isThere(resolve(command.folder, name)),
+    );
+  const isDone = (each: Undone) => isFoundOut(each) || each.left.every(isGone);
   undoneOf.set(
     turn,
     undone.filter((each) => !isDone(each)),
@@ -189,7 +199,9 @@ export function madeGoodBy(
 ): CallEnd {
   const { madeGood = [], ...end } = doneBy(turn, toolId, call, answer);
   const { decided, missing } = decidedSince(turn, toolId, call, answer, madeGood.includes(toolId));
-  const all = [...madeGood, ...doneOtherwise(turn, decided)];
+  const isLook = [...FILE_LOOKS, ...OWN_SHELLS].includes(call?.name ?? '') || printedIn(answer) !== answer;
+  const look = call?.word === 'SUCCEEDED' && isLook ? textOf(call.args) : '';
+  const all = [...madeGood, ...doneOtherwise(turn, decided, look)];
   turn.noteMadeGood(all);
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
@@ -282,7 +294,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
     const isMiscalled = MISCALLED.test(printed);
-    open.push({ toolId, command, isHeld, isPlain, isMiscalled, left: waiting, script });
+    const isQuestion = onlyReadsByCode(line);
+    open.push({ toolId, command, isHeld, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);

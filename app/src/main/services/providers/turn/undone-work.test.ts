@@ -84,6 +84,11 @@ test.each<[string, ...Step[]]>([
     ['letters/Ben.txt', '2026', '2027'],
   ],
   [
+    'a sum that was then found in another way',
+    python('import csv', "print(sum(int(row['fees']) for row in csv.DictReader(open('members.csv'))))"),
+    'cut -d, -f2 members.csv',
+  ],
+  [
     'a mailing that reached nobody, and then did',
     'python3 mail.py Ann | tail -1',
     ['mail.py', 'raise SystemExit', 'print'],
@@ -145,6 +150,12 @@ test.each<[string, readonly (string | number)[], ...Step[]]>([
     [0],
     python("open('letters/Ann.txt', 'a').write(1)"),
     python("print(open('letters/Ann.txt').read())"),
+  ],
+  [
+    'a sum that nobody has looked for since',
+    [0],
+    python("print(sum(int(row.split(',')[2]) for row in open('members.csv')))"),
+    'cat letters/Ann.txt',
   ],
   ['a letter that was changed, but not sent', [0], 'python3 mail.py letters/Ann.txt', EDIT],
   ['a letter that was not sent, behind a pipe', [0], 'python3 mail.py letters/Ann.txt | tail -1', EDIT],
