@@ -294,7 +294,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
     const isMiscalled = MISCALLED.test(printed);
-    const isQuestion = onlyReadsByCode(line);
+    const isQuestion = works.length === 1 && onlyReadsByCode(line);
     open.push({ toolId, command, isHeld, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }
   undoneOf.set(turn, open);

@@ -157,6 +157,12 @@ test.each<[string, readonly (string | number)[], ...Step[]]>([
     python("print(sum(int(row.split(',')[2]) for row in open('members.csv')))"),
     'cat letters/Ann.txt',
   ],
+  [
+    'a letter that was not sent before the members were counted',
+    [0],
+    'python3 mail.py Ann; python3 -c "print(len(members))"',
+    'wc -l members.csv',
+  ],
   ['a letter that was changed, but not sent', [0], 'python3 mail.py letters/Ann.txt', EDIT],
   ['a letter that was not sent, behind a pipe', [0], 'python3 mail.py letters/Ann.txt | tail -1', EDIT],
   [
