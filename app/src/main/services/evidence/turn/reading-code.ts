@@ -18,7 +18,7 @@ const TABLES =
 const READS = new RegExp(`^(?:${[KEYWORDS, VALUES, TEXTS, FILES, TABLES].join('|')})$`);
 /** Any other word behind the name may be the way in which it is opened. */
 const MAY_WRITE =
-  /\bopen\([^,)]*,\s*(?!encoding|newline|errors|["']rb?["'])|\.open\(\s*["'][^r]|\bmode\s*=\s*["'][^r]/;
+  /\bopen\([^,)]*,(?!\s*(?:encoding|newline|errors|["']rb?["']))|\.open\(\s*["'][^r]|\bmode\s*=\s*["'][^r]/;
 const CHANGES_TABLES = /\b(?:insert|update|delete|create|drop|alter|replace|truncate)\s+\w/i;
 
 export function onlyReadsByCode(line: string): boolean {
