@@ -15,9 +15,12 @@ const MAY_CHANGE = [
   `python3 -c "from pathlib import Path; Path('a.csv').open('w')"`,
   "python3 - <<'E'\nimport pandas as pd\npd.read_csv('a.csv').to_excel('a.xlsx')\nE",
   `node -e "require('fs').writeFileSync('a.txt', '1')"`,
+  `node -e "require('./send-reminders')"`,
+  'node -e "import(\\"./send-reminders.mjs\\")"',
   'sqlite3 shop.db "update items set price = 3"',
   'sqlite3 shop.db "select 1; delete from items"',
   `python3 -c "import sqlite3; sqlite3.connect('shop.db').execute('delete from items')"`,
+  `python3 -c "import sqlite3; sqlite3.connect('shop.db').execute(open('prices.sql').read())"`,
   'python3 sum.py',
 ];
 

@@ -19,12 +19,15 @@ const READS = new RegExp(`^(?:${[KEYWORDS, VALUES, TEXTS, FILES, TABLES].join('|
 /** Any other word behind the name may be the way in which it is opened. */
 const MAY_WRITE =
   /\bopen\([^,)]*,(?!\s*(?:encoding|newline|errors|["']rb?["']))|\.open\(\s*["'][^r]|\bmode\s*=\s*["'][^r]/;
+/** Whoever loads a script of the project runs it, and what a query does that stands in a file only the file tells. */
+const RUNS_FILE =
+  /\b(?:require|import)\(\s*\\?["'`][./](?![^"'`]*\.json\b)|\bexecute\((?!\W*(?:select|with|pragma|explain|show)\b)/i;
 const CHANGES_TABLES = /\b(?:insert|update|delete|create|drop|alter|replace|truncate)\s+\w/i;
 
 export function onlyReadsByCode(line: string): boolean {
   const found = IN_LINE.exec(line);
   const code = found?.[3] ?? found?.[5];
-  if (CHANGES_TABLES.test(line) || (code && MAY_WRITE.test(code))) return false;
+  if ([CHANGES_TABLES, MAY_WRITE, RUNS_FILE].some((change) => change.test(line))) return false;
   if (code === undefined) return QUERY.test(line);
   return [...code.matchAll(CALLS)].every(([, name = '']) => READS.test(name));
 }
