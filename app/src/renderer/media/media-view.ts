@@ -72,7 +72,7 @@ function mediaEnter(studio: StudioState, isNew: boolean): void {
   if (isNew) planDetachMedia(stage);
 }
 
-const SECTION_OF = { doc: 'docs', design: 'design', arch: 'arch', page: 'dev' } as const;
+export const SECTION_OF = { doc: 'docs', design: 'design', arch: 'arch', page: 'dev' } as const;
 
 /** Whoever has never chosen a section comes for what the chat has made. */
 async function showWork(studio: StudioState): Promise<void> {

@@ -196,8 +196,13 @@ test('a new document stands among the others while its agent still works', async
   const { listeners, write, col } = openStudioPage();
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await mediaShow(studio, 'docs');
-  write('report.md', '# Report');
-  for (const listen of listeners) listen({ root: '/shop', dirs: [STUDIO] } as never);
+  const change = (name: string) => {
+    write(name, '# Report');
+    for (const listen of listeners) listen({ root: '/shop', dirs: [STUDIO] } as never);
+  };
+  change('garden.html');
+  await expect.poll(() => textsOf('.media-note button')).toEqual(['“garden” is under “Development”']);
+  change('report.md');
   await expect.poll(() => textsOf('.doc-tile b')).toEqual(['report']);
 });
 

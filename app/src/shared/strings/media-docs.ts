@@ -23,6 +23,11 @@ export const mediaDocsStrings: Strings = {
     en: "This chat's houses will be here. Draw the first one yourself, or describe it to the agent.",
     hy: 'Այստեղ կլինեն այս զրույցի տները։ Գծեք առաջինն ինքներդ կամ նկարագրեք այն գործակալին։',
   },
+  'mdoc.elsewhere': {
+    ru: '«{name}» – в разделе «{section}»',
+    en: '“{name}” is under “{section}”',
+    hy: '«{name}»՝ «{section}» բաժնում',
+  },
   'mdoc.otherChats': {
     ru: 'Сделанное в других чатах открывается вместе с их чатом.',
     en: 'What was made in other chats opens with their chat.',

@@ -15,7 +15,7 @@ import { STUDIO_KIND_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
 import { loadStudioSheet, studioKinds } from '../../studio/studio-table.ts';
 import { mediaShows, mediaState } from '../media-state.ts';
-import { mediaPaint, mediaSkeleton } from '../media-view.ts';
+import { mediaPaint, mediaShow, mediaSkeleton, SECTION_OF } from '../media-view.ts';
 import type { MediaSection } from '../section-table.ts';
 import { counted, listStudio, mediaDocsAsk, titleOf } from './section-parts.ts';
 
@@ -61,8 +61,22 @@ function tileOf(studio: StudioState, doc: StudioDoc, own: readonly StudioDoc[]):
   return focusKey(tile, path);
 }
 
-function mediaDocsPaint(studio: StudioState): void {
+/** Whoever asks for a page under "Documents" looks for it there. */
+function emptyNote(studio: StudioState): HTMLElement {
   const { section, docs = [], docsError } = mediaState(studio);
+  const note = mediaNote(docsError || `${t(`mdoc.empty.${section}`)} ${t('mdoc.otherChats')}`);
+  const newest = docs.at(-1);
+  if (newest) {
+    const other = SECTION_OF[newest.kind];
+    const words = { name: titleOf(newest), section: t(`mstudio.sec.${other}`) };
+    const show = () => void mediaShow(studio, other);
+    note.append(planButtonEl('btn small', t('mdoc.elsewhere', words), '', show));
+  }
+  return note;
+}
+
+function mediaDocsPaint(studio: StudioState): void {
+  const { section, docs = [] } = mediaState(studio);
   const { kinds = [], asks = [], makes } = DOC_SECTIONS[section] ?? {};
   const own = docs.filter(({ kind }) => kinds.includes(kind));
   const askButton = (k: string) =>
@@ -82,9 +96,7 @@ function mediaDocsPaint(studio: StudioState): void {
   );
   const tiles = el('div', 'pane-body', el('div', 'doc-tiles', ...own.map((doc) => tileOf(studio, doc, own))));
   const { main } = mediaSkeleton(studio);
-  const body =
-    own.length > 0 ? tiles : mediaNote(docsError || `${t(`mdoc.empty.${section}`)} ${t('mdoc.otherChats')}`);
-  keepFocus(main, () => main.replaceChildren(head, body));
+  keepFocus(main, () => main.replaceChildren(head, own.length > 0 ? tiles : emptyNote(studio)));
 }
 
 export const docsSection: MediaSection = {
