@@ -48,6 +48,7 @@ const FAILED = [
   'for month in may june; do MONTH=$month node send.js $month; done; ls',
   'echo Ann | xargs node send.js | tail -1',
   'node crash.js; echo "exit: $?"',
+  'node crash.js && echo taken || echo refused',
   `node crash.js 2>&1 | tail -1; echo "\${PIPESTATUS[0]}"`,
 ];
 const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];
@@ -67,6 +68,8 @@ const PASSED = [
   'node send.js --dry || node ok.js',
   'node send.js & wait; ls',
   'node send.js dog; echo "exit: $?"',
+  'node send.js dog && echo taken || echo refused',
+  'node send.js dog 2>&1 | grep -q "no connection" && echo refused',
   'echo "throw 1" > send.js; node send.js; rm send.js',
   'if command -v b/pytest; then b/pytest; else npx tsc -b; fi | head -1',
 ];

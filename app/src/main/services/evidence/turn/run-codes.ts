@@ -33,6 +33,8 @@ const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
 /** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. Only one that broke off has failed. */
 const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
+/** `node till.js dog 2>&1 | grep -q "no dog" && echo refused` */
+const ASKS_WORDS = /\|\s*[ef]?grep\s+-\w*q/;
 
 /**
  * Each call has one file for its end, so a run that passes at last has not failed. The second `cat` reads what `head` no
@@ -112,13 +114,15 @@ export function withRunCodes(line: string, shell: string): string {
   const isWork = (words: readonly string[]) => isDeed(words) && !words.some((word) => written.includes(word));
   const runs = statements.flatMap(({ text, sign }, at) => {
     // `npm run lint || npm run lint:fix`: the second one decides.
-    const { text: following = '' } = statements[at + 1] ?? {};
+    const { text: following = '', sign: then = '' } = statements[at + 1] ?? {};
     const next = sign === '||' ? callsIn(following) : [];
     if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
     const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
     const deeds = isOpen ? [] : callsIn(text).filter(isWork);
-    const kind = TELLS_END.test(following) ? 'try' : 'deed';
+    // `node till.js dog && echo taken || echo refused` has a word for either end.
+    const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || `${sign}${then}` === '&&||';
+    const kind = isTry ? 'try' : 'deed';
     return [
       ...found.flatMap((words) => runOf(words, isName)),
       ...deeds.flatMap((words) => runOf(words, isName, kind)),
