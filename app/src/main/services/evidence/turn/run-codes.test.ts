@@ -49,6 +49,7 @@ const FAILED = [
   'echo Ann | xargs node send.js | tail -1',
   'node crash.js; echo "exit: $?"',
   'node crash.js && echo taken || echo refused',
+  'node send.js may && touch sent || echo later',
   `node crash.js 2>&1 | tail -1; echo "\${PIPESTATUS[0]}"`,
 ];
 const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];

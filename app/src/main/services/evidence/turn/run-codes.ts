@@ -121,7 +121,8 @@ export function withRunCodes(line: string, shell: string): string {
     const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
     const deeds = isOpen ? [] : callsIn(text).filter(isWork);
     // `node till.js dog && echo taken || echo refused` has a word for either end.
-    const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || `${sign}${then}` === '&&||';
+    const saysEither = `${sign}${then}` === '&&||' && /^\s*(?:echo|printf)\s/.test(following);
+    const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || saysEither;
     const kind = isTry ? 'try' : 'deed';
     return [
       ...found.flatMap((words) => runOf(words, isName)),
