@@ -37,7 +37,6 @@ import { type Deed, firstPaths, triedFiles } from './tried-files.ts';
 import { type EditEnd, undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
-/** The person said no to the edit, or had only asked. */
 const REFUSALS: Readonly<Record<string, EditEnd>> = {
   TASK_EXECUTION_DECLINED: 'UNWANTED',
   TASK_MESSAGE_ONLY_ASKS: 'UNWANTED',
