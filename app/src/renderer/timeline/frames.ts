@@ -109,15 +109,21 @@ function shapeOf(host: TimelineHost, c: Clip): number {
 
 /** The first clip gives a new film the nearest ratio, once, and without an undo step. */
 export function videoRatioFromClip(host: TimelineHost): void {
-  const { cut, held } = host.film;
+  const { film } = host;
+  const { cut, held } = film;
   const [first] = cut.clips;
-  const shape = first && !first.image && !cut.ratioSet && !held && host.live() && shapeOf(host, first);
+  // One of before that begins with a photo keeps the shape in which the person knows it.
+  film.isNew ||= film.cutRead && !first;
+  const tells = first && (!first.image || film.isNew);
+  const shape = tells && !cut.ratioSet && !held && host.live() && shapeOf(host, first);
   if (!shape) return;
+  // Of a photo only whether it is wide or upright: no film is meant to have the shape of a scan.
+  const ratios: readonly string[] = first.image ? ['9:16', '16:9'] : CUT_RATIOS;
   const distance = (ratio: string) => {
     const [a = 1, b = 1] = ratio.split(':').map(Number);
     return Math.abs(Math.log(a / b) - Math.log(shape));
   };
-  const ratio = CUT_RATIOS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
+  const ratio = ratios.reduce((best, next) => (distance(next) < distance(best) ? next : best));
   const changed = ratio !== cut.ratio;
   Object.assign(cut, { ratio, ratioSet: true });
   if (changed) host.videoCutChanged();

@@ -22,6 +22,9 @@ export interface TimelineState extends CutState {
   source: boolean;
   /** What the person calls the files that are away, by file name. */
   awayTitles: Readonly<Record<string, string>>;
+  /** Whether the film is known as it lies on the disk, and whether it was empty then. */
+  cutRead: boolean;
+  isNew?: boolean;
   /** When this film was opened empty: the project's other chat whose film was cut last. */
   lastFilm?: string;
   ffmpeg: boolean;

@@ -11,6 +11,7 @@ import { VTL_DRAG_TYPE, videoAiApply, videoPaintTimeline, videoTimelineHead, vtl
 import { vtlTrackPlay } from './listen.ts';
 import { vtlRangeQuote } from './range-bar.ts';
 import { vtlSilenceCut } from './silence.ts';
+import { viewOf } from './view.ts';
 import { vtlRecord } from './voice-record.ts';
 
 const A = { track: 'v', id: 'A' };
@@ -696,7 +697,7 @@ test.each([
   },
 );
 
-test('a film of half an hour fits, and its cover gives it its shape before its frames are there', async () => {
+function paintWidePictures(): void {
   vi.stubGlobal(
     'Image',
     class {
@@ -706,6 +707,30 @@ test('a film of half an hour fits, and its cover gives it its shape before its f
     },
   );
   onTestFinished(() => void vi.unstubAllGlobals());
+}
+
+test('a new film that begins with a wide photo is wide, and one of before stays as it was', async () => {
+  paintWidePictures();
+  const photo = clip('A', 5, { image: true, name: 'cat.png' });
+  const shapeOf = async (before: object[]) => {
+    const { host, film } = open(
+      { clips: before },
+      { mediaThumb: async () => ({ url: 'data:image/jpeg;base64,AA==' }) },
+    );
+    film.cutRead = true;
+    videoPaintTimeline(host);
+    await new Promise((painted) => setTimeout(painted));
+    film.cut.clips = filmOf({ clips: [photo] }).cut.clips;
+    videoPaintTimeline(host);
+    await vi.waitFor(() => expect(viewOf(host).stills.get('/p/cat.png')).toBeTruthy());
+    await new Promise((painted) => setTimeout(painted));
+    return film.cut.ratio;
+  };
+  expect([await shapeOf([]), await shapeOf([photo])]).toEqual(['16:9', '9:16']);
+});
+
+test('a film of half an hour fits, and its cover gives it its shape before its frames are there', async () => {
+  paintWidePictures();
   // The rest of a song under the film doesn't count.
   const raw = { clips: [clip('A', 5)], music: [sound('n', 0, 3000), sound('m', 1770, 30)] };
   const { host, film } = open(raw, { videoStrip: () => new Promise(() => {}) });
