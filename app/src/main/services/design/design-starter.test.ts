@@ -11,7 +11,7 @@ import { dsFileText, dsPropCss, dsTokens, recordsOf } from '../../../shared/desi
 import { dsExportCss } from '../../../shared/design/export-css.ts';
 import { dsExportDocs } from '../../../shared/design/export-docs.ts';
 import { dsExportJson, dsExportTailwind } from '../../../shared/design/export-tokens.ts';
-import { isPath } from '../../../shared/design/form.ts';
+import { isPath, unbraced } from '../../../shared/design/form.ts';
 import { dsCatalogAdd } from '../../../shared/design/new-components.ts';
 import { dsGuideRules } from '../../../shared/design/words.ts';
 import { listOf, recordOf } from '../../../shared/values.ts';
@@ -46,6 +46,19 @@ test.each(DS_BRAND_PRESETS)('the starter of %s passes the check and reads well',
       const [text = '', ground = ''] = pair.split(' ').map((name) => dsPropCss(ds, `{${name}}`, theme));
       expect(dsContrast(text, ground, '#000'), `${pair} ${theme}`).toBeGreaterThanOrEqual(4.5);
     }
+});
+
+test.each([
+  ['#3e63dd', 'brand-400 brand-300 brand-200', 'brand-600 brand-700 brand-800'],
+  ['#2f5d50', 'brand-400 brand-300 brand-200', 'brand-700 brand-800 brand-900'],
+  ['#1c2024', 'brand-400 brand-300 brand-200', 'brand-950 brand-900 brand-800'],
+  ['#ffc53d', 'brand-200 brand-100 brand-50', 'brand-600 brand-700 brand-800'],
+])('a button is in the brand colour %s itself where it can be read and seen', (brand, dark, light) => {
+  const roles = dsTokens(starter(brand), 'color').filter(({ name }) =>
+    /^accent(?:-hover|-press)?$/.test(name),
+  );
+  const stepsIn = (theme: string) => roles.map(({ value }) => unbraced(recordOf(value)[theme])).join(' ');
+  expect([stepsIn('dark'), stepsIn('light')]).toEqual([dark, light]);
 });
 
 test('the shipped data is sound: every catalogue item finds its tokens, every icon draws, every rule has a title', () => {
