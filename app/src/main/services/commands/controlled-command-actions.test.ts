@@ -321,6 +321,7 @@ test('what a script changed is kept though the search behind it finds nothing, u
 test('a search that finds nothing and a look that finds a difference have done their work, unless something failed before', async () => {
   const { run, at } = openCommands('edits');
   writeFileSync(at('fill.js'), "console.log('filled')\n");
+  writeFileSync(at('send.js'), "console.log('no connection')\nprocess.exitCode = 1\n");
   const no = { ok: true, outcome: 'SUCCEEDED', value: { exitCode: 1 } };
   expect(await run('grep', '-rnE', 'oldName|old name', '.')).toMatchObject(no);
   for (const line of [
@@ -337,6 +338,7 @@ test('a search that finds nothing and a look that finds a difference have done t
     'node -e "throw 1" 2>&1; grep -r oldName .',
     'node -e "process.exit(3)" | grep oldName',
     'node missing.js 2>&1 | grep oldName',
+    'node send.js | grep -q Error',
   ])
     expect(await run('bash', '-c', line), line).not.toMatchObject({ outcome: 'SUCCEEDED' });
 });

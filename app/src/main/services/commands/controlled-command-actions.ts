@@ -308,13 +308,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 /** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr, result.value.stdout);
+  const { stderr, runs: all, ends, hasPassed } = readRunCodes(result.value.stderr, result.value.stdout);
   const line = shellLineOf(command);
   const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
   const hasAnswered = last !== undefined && answersByExit(last);
   const isAnswer =
     result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
-  const hasAllPassed = !all.some(hasFailed) && tellsFailures(commandLine(command));
+  const hasAllPassed = hasPassed && tellsFailures(commandLine(command));
   const saysNo = isAnswer && onlySaysNo(commandLine(command), last, hasAllPassed);
   const outcome = saysNo ? 'SUCCEEDED' : result.outcome;
   // What a line that failed has done before is lost.

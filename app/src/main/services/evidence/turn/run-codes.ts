@@ -142,7 +142,10 @@ export function withRunCodes(line: string, shell: string): string {
   return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}`;
 }
 
-/** Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. */
+/**
+ * Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. `hasPassed`:
+ * none has failed, nor refused what it was tried with.
+ */
 export function readRunCodes(output: unknown, stdout?: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const notes = told.filter(Boolean);
@@ -153,7 +156,8 @@ export function readRunCodes(output: unknown, stdout?: unknown) {
     if (kind === 'run') return [run];
     return kind === 'deed' || hasBrokenOff ? [{ ...run, isDeed: true }] : [];
   });
-  return { stderr, runs, ends: told.length - notes.length };
+  const hasPassed = notes.every((each) => each.split('\t')[1] === '0');
+  return { stderr, runs, ends: told.length - notes.length, hasPassed };
 }
 
 /** Whether the shell may count the second call as one of the first pattern: `'-n 13:00'*` takes in `'-n 13:00 a.html'`. */
