@@ -1,5 +1,5 @@
-import { archInPoly } from './geometry.ts';
-import { type Box, type Item, type Room, rowOf } from './model.ts';
+import { archInPoly, times } from './geometry.ts';
+import { type Box, type Item, type Pt, type Room, rowOf } from './model.ts';
 
 type ItemGroup = 'furniture' | 'plumbing' | 'elec' | 'vent' | 'heat' | 'site';
 
@@ -72,6 +72,16 @@ export const isOfPlot = (
 
 export const isGate = ({ kind }: { readonly kind?: unknown }): boolean =>
   kind === 'gate' || kind === 'wicket';
+
+/** The middles of its bushes, around its own: a long one is a hedge. */
+export function bushesIn({ w, d }: Pick<Item, 'w' | 'd'>): Pt[] {
+  const length = Math.max(w, d);
+  const count = Math.round(length / Math.min(w, d));
+  return times(count, (i) => {
+    const at = ((i + 0.5) / count - 0.5) * length;
+    return w > d ? [at, 0] : [0, at];
+  });
+}
 
 /** The item's footprint on the plan. */
 export function archItemRect({ x, y, w, d, rot }: Item): Box {

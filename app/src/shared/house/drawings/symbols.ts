@@ -1,5 +1,5 @@
 // The conventional sign of each kind of item, in the item's own axes: the centre is the origin, the back is up.
-import { archKindOf } from '../furniture.ts';
+import { archKindOf, bushesIn } from '../furniture.ts';
 import { times } from '../geometry.ts';
 import type { Item } from '../model.ts';
 import { circle, type Figure, figure, group, lines, rect, through } from './figure.ts';
@@ -66,7 +66,8 @@ const STROKES: Readonly<Record<string, (f: Frame) => Figure[]>> = {
   radiator: (f) => [parted(f, Math.max(2, Math.round(f.w / 100)))],
   boiler: (f) => [...rings(least(f) / 2 - 50), across(f, 60)],
   tree: ({ w }) => rings(w / 2 - 20, w / 5, 60),
-  bush: ({ w }) => rings(w / 2 - 20, w / 4),
+  bush: (f) =>
+    bushesIn(f).flatMap((centre) => [circle(centre, least(f) / 2 - 20), circle(centre, least(f) / 4)]),
   flowerbed: ({ w, d }) => [
     oval(0, w / 2 - 40, d / 2 - 40),
     ...[-1, 0, 1].map((i) => circle([(i * w) / 4, 0], 80)),

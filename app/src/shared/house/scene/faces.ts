@@ -153,7 +153,7 @@ function itemFaces(item: Item, level: Level, base: number, quad: Quad): void {
   shape?.({ ...shaper, full, solid, w, d, h: archKindOf(kind)?.h || 2500, x0, x1, y0, y1 });
 }
 
-/** What covers the ground follows its slope; everything else stands level, at the height of its centre. */
+/** What covers the ground follows its slope, and so does a hedge; the rest stands level, at the height of its centre. */
 function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void {
   const draped: Quad = (pts, n, mat) =>
     quad(
@@ -161,7 +161,7 @@ function outdoorFaces(item: Item, level: Level, { z }: Ground, quad: Quad): void
       n,
       mat,
     );
-  if (ARCH_GROUND_COVERS.includes(item.kind)) itemFaces(item, level, 0, draped);
+  if ([...ARCH_GROUND_COVERS, 'bush'].includes(item.kind)) itemFaces(item, level, 0, draped);
   else itemFaces(item, level, z([item.x, item.y]), quad);
 }
 

@@ -1,4 +1,5 @@
 import { through } from '../drawings/figure.ts';
+import { bushesIn } from '../furniture.ts';
 import type { Pt } from '../model.ts';
 import type { Kit, Shapes } from './face.ts';
 
@@ -8,6 +9,7 @@ const BUSH_TIERS = through(0.7, 0, 1, 0.35, 0.85, 0.7, 0.35, 0.95, 0, 1);
 
 function crown(
   { cone }: Kit,
+  centre: Pt,
   tiers: Pt[],
   [radius, height]: Pt,
   mats: [string, string],
@@ -17,7 +19,7 @@ function crown(
   for (const [i, [r1, z1]] of tiers.slice(1).entries()) {
     const [r0, z0] = tiers[i] as Pt;
     const look = { sides, cap: false, turn: twist * i };
-    cone([0, 0], r0 * radius, r1 * radius, z0 * height, z1 * height, mats[i % 2 ? 1 : 0], look);
+    cone(centre, r0 * radius, r1 * radius, z0 * height, z1 * height, mats[i % 2 ? 1 : 0], look);
   }
 }
 
@@ -43,11 +45,12 @@ export const OUTDOOR_SHAPES: Shapes = {
   tree(kit) {
     const height = Math.max(3500, 1.6 * kit.w);
     kit.cone([0, 0], 150, 110, 0, 0.42 * height, 'trunk', { sides: 7 });
-    crown(kit, TREE_TIERS, [kit.w / 2, height], ['leaf', 'leaf2'], 11, 0.3);
+    crown(kit, [0, 0], TREE_TIERS, [kit.w / 2, height], ['leaf', 'leaf2'], 11, 0.3);
   },
   bush(kit) {
     const radius = Math.min(kit.w, kit.d) / 2;
-    crown(kit, BUSH_TIERS, [radius, Math.min(1400, 1.5 * radius)], ['bush', 'leaf'], 9, 0.4);
+    for (const centre of bushesIn(kit))
+      crown(kit, centre, BUSH_TIERS, [radius, Math.min(1400, 1.5 * radius)], ['bush', 'leaf'], 9, 0.4);
   },
   flowerbed({ cone, full, w, d, x0, y0 }) {
     const [columns, rows] = [Math.max(2, Math.round(w / 350)), Math.max(1, Math.round(d / 350))];

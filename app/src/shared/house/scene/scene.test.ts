@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { through } from '../drawings/figure.ts';
+import { archSymbol } from '../drawings/symbols.ts';
 import { archAddItem } from '../elements.ts';
 import { parseArch } from '../file.ts';
 import { ARCH_FURN } from '../furniture.ts';
@@ -227,6 +228,19 @@ test('the roof of a long gazebo covers it, and reaches no farther over its sides
   const roof = made(of(arch3dFaces(house, whole), carport.id), 'roof').flatMap(({ pts }) => pts);
   const { x0, x1, y0, y1 } = boxAround(roof.map(([x, y]) => [x, y]));
   expect([x1 - x0, y1 - y0].map(Math.round)).toEqual([3360, 7840]);
+});
+
+test('a bush of 16 m is a hedge over its whole length, in 3D and on the plan', () => {
+  const house = starter();
+  const hedge = Object.assign(archAddItem(house.levels[0], 'bush', [800, 11_000]), { w: 1200, d: 16_000 });
+  const leaves = of(arch3dFaces(house, whole), hedge.id).flatMap(({ pts }) => pts);
+  const { y0, y1 } = boxAround(leaves.map(([x, y]) => [x, y]));
+  const rings = archSymbol(hedge).kids.flatMap((kid) => (typeof kid === 'object' && kid.attrs.cy) || []);
+  expect([y1 - y0 > 15_500, y1 - y0 < 16_100, Math.max(...(rings as number[])) > 7000]).toEqual([
+    true,
+    true,
+    true,
+  ]);
 });
 
 test('a bench stands on the floor of its room, and outdoors on the ground', () => {
