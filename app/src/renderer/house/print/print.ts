@@ -21,6 +21,8 @@ function titleBlock(house: HouseModel, { title, scale }: Sheet, number: number, 
   const { name, region } = house;
   const across = (look: string, text: string) =>
     el('tr', look, Object.assign(el('td', '', text), { colSpan: 4 }));
+  // In figures alone half the world would read another month.
+  const date = uiDate(new Date(), { day: 'numeric', month: 'short', year: 'numeric' });
   const cells = (look: string, texts: string[]) => el('tr', look, ...texts.map((text) => el('td', '', text)));
   return el(
     'table',
@@ -31,7 +33,7 @@ function titleBlock(house: HouseModel, { title, scale }: Sheet, number: number, 
       'is-dim is-cells',
       ['scale', 'sheet', 'sheets', 'date'].map((caption) => t(`arch.print.${caption}`)),
     ),
-    cells('is-cells', [scale ? `1:${scale}` : NO_FIGURE, String(number), String(total), uiDate(new Date())]),
+    cells('is-cells', [scale ? `1:${scale}` : NO_FIGURE, String(number), String(total), date]),
     across('is-dim', region ? `VARNOLT · ${region}` : 'VARNOLT'),
   );
 }

@@ -28,7 +28,7 @@ const facade = (house: HouseModel, name: ElevName) =>
 test('a facade shows the near wall last, the roof by its ridge, and the marks', () => {
   const house = starter();
   const front = facade(house, 'front');
-  expect(texts(front)).toEqual(['−0.500', '±0.000', '+3.000', '+5.598', '10']);
+  expect(texts(front)).toEqual(['−0.500', '±0.000', '+3.000', '+5.598', '10.00']);
   expect(front.figures.flatMap(({ attrs }) => attrs['data-ref'] ?? [])).toEqual([
     'wall:0:w1',
     'open:0:o2',
@@ -133,7 +133,7 @@ test('the section tells how far the walls that it cuts are apart, not how deep t
   const garage = through(15_000, 12_000, 17_000, 12_000, 17_000, 16_000, 13_000, 16_000, 13_000, 14_000);
   const walls = garage.slice(1).map((b, at) => ({ a: garage[at] as Pt, b, t: 400, ext: true }));
   level.walls.push(...walls.map((wall, at) => ({ id: `g${at}`, ...wall })));
-  expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-1)).toBe('8');
+  expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-1)).toBe('8.00');
 });
 
 /** Two wings of 12 × 6 m and 6 × 11 m, with a wall from end to end in the middle. */
@@ -218,7 +218,7 @@ test('an unfolding lays the walls in a row with what stands at them', () => {
   const twoFloors = { ...house, levels: [level, { ...level }] };
   expect(texts(archUnfold(twoFloors, level, room, lettering)).at(-1)).toBe('+2.800');
   expect(texts(plain).join(' ')).toBe(
-    '1 · North 3.7 1.3 1.2 1.2 2 · East 3.74 3 · South 3.7 4 · West 3.74 1.54 0.8 1.4 ±0.000 +3.000',
+    '1 · North 3.70 1.30 1.20 1.20 2 · East 3.74 3 · South 3.70 4 · West 3.74 1.54 0.80 1.40 ±0.000 +3.000',
   );
   expect(['el-window', 'el-door', 'el-rows'].map((look) => looking(plain, look).length)).toEqual([1, 1, 0]);
   expect(looking(archUnfold(house, level, { ...room, walls: 'tile' }, lettering), 'el-rows')).toHaveLength(4);

@@ -76,7 +76,7 @@ export function archElevDim(
   const slash = (u: number) => [u - size / 4, z - size / 4, u + size / 4, z + size / 4];
   const text = inFeet
     ? archLength('ft', length)
-    : (length / 1000).toLocaleString(locale, { maximumFractionDigits: 2 });
+    : (length / 1000).toLocaleString(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
   return group('el-dim', [
     strokes('', [u0, z, u1, z], tick(u0), tick(u1)),
     strokes('heavy', slash(u0), slash(u1)),
