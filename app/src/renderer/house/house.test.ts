@@ -430,6 +430,15 @@ test('a pavilion without a bathroom and a tap has no pipes on its site plan and 
   expect(pipes()).toEqual([2, true]);
 });
 
+test('the site plan names the street where the gate stands, and writes no sizes there', () => {
+  const house = starter();
+  archAddItem(house.levels[0], 'gate', [house.site.w, 9000]);
+  const [plot] = archPrintSheets(house, archShow({ unit: 'm' }));
+  const texts = [...(plot?.content[0]?.querySelectorAll('text') ?? [])];
+  const outside = texts.filter((text) => Number(text.getAttribute('x')) > house.site.w);
+  expect(outside.map((text) => text.textContent)).toEqual(['Улица']);
+});
+
 test('no height of the ground lies under the pipe from the well', () => {
   const house = starter();
   Object.assign(house.site, { fall: 900, fallDir: 's' });

@@ -22,7 +22,7 @@ const EDGES = ['y1', 'y0', 'x0', 'x1'] as const;
 type Edge = (typeof EDGES)[number];
 
 /** The edge of the plot along which the street runs: the lower one, unless the gates are elsewhere. */
-function streetEdge(house: HouseModel): Edge {
+export function archStreetEdge(house: HouseModel): Edge {
   const plot = archPlot(house);
   const gates = archFirstLevel(house).items.filter(isGate);
   const edges = gates.flatMap(({ x, y }) => {
@@ -103,7 +103,7 @@ export function archPipe(house: HouseModel, kind: 'water' | 'sewer'): Pt[] {
     const way = ways.slice(0, 2).find(isClearOf(garages)) ?? ways.find(isClearOf([...garages, ...own]));
     return way ?? ways[0] ?? [];
   }
-  const edge = streetEdge(house);
+  const edge = archStreetEdge(house);
   const { x0, x1, y0, y1 } = building.box;
   const [from, to] = edge.startsWith('x') ? [y0, y1] : [x0, x1];
   return wayToStreet(building, edge, from + STREET_PIPES[kind] * (to - from), archPlot(house)[edge]);

@@ -476,6 +476,7 @@ export const houseStrings: Strings = {
     en: 'Room walls appear once the plan has rooms. Outline them in the stage “Rooms”.',
     hy: 'Փռվածքները կհայտնվեն, երբ հատակագծում լինեն սենյակներ։ Ուրվագծեք դրանք «Սենյակներ» փուլում։',
   },
+  'arch.print.street': { ru: 'Улица', en: 'Street', hy: 'Փողոց' },
   'arch.print.site': { ru: 'План участка', en: 'Site plan', hy: 'Հողամասի հատակագիծ' },
   'arch.print.plan': { ru: 'План: {name}', en: 'Plan: {name}', hy: 'Հատակագիծ՝ {name}' },
   'arch.print.siteNote': {

@@ -1,4 +1,4 @@
-// A whole design system from a name and one colour. Only the palette and the text on the accent are computed.
+// A whole design system from a name and one colour. Only the palette, the accent and the text on it are computed.
 import {
   type DesignSystemDoc,
   dsTokens,

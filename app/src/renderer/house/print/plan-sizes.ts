@@ -27,6 +27,7 @@ import {
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import { archRowSizes } from '../../../shared/house/lengths.ts';
 import type { Box, HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
+import { archStreetEdge } from '../../../shared/house/pipes.ts';
 import { t } from '../../base/i18n.ts';
 import { labelAlong, uprightDir } from '../plan/level-figures.ts';
 import type { OuterPlace } from '../plan/outer-sizes.ts';
@@ -144,29 +145,44 @@ export const partitionSizes = (level: Level, show: ArchShow, fs: number): Figure
     .filter((wall) => !wall.ext && archLen(wall) > 0)
     .flatMap((wall) => openingWords(level, wall, show, fs));
 
-/** Above and to the left of the plot, or on the other side: its own size, and how far the house's outer faces stand from the boundary. */
+/**
+ * Beside the plot: its own size, and how far the house's outer faces stand from the boundary. Above and on the left, or on the
+ * other side; never at the street, which has its name there.
+ */
 export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {
   const { w, h } = house.site;
   const outer = archFirstLevel(house).walls.filter(({ ext }) => ext);
   const faces = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
+  // Where the house stands on the boundary, its own sizes lie beyond it.
+  const beyond = (gap: number) => fs + clamp(OWN_SIZES * fs - gap, 0, OWN_SIZES * fs);
   const rows = (a: Pt, b: Pt, out: Pt, gap: number, stops: readonly number[]) => {
     const line = { a, b };
     const size = archLen(line);
     // A house that juts out of its plot, or none, leaves the plot's own size.
     const isInside = stops.every((s) => s >= 0 && s <= size);
-    const first = fs + clamp(OWN_SIZES * fs - gap, 0, OWN_SIZES * fs);
+    const first = beyond(gap);
     const parts = isInside ? [sizeRow(line, out, first, between([0, ...stops, size]), show, fs)] : [];
     const last = first + (isInside ? 1.5 * fs : 0);
     return [...parts, sizeRow(line, out, last, [{ from: 0, to: size }], show, fs)];
   };
-  // Where the house stands on the boundary, its own sizes lie beyond it.
   const isFree = (gap: number, other: number) => gap > OWN_SIZES * fs || gap >= other;
   const [right, bottom] = [w - faces.x1, h - faces.y1];
-  const [isLeft, isTop] = [isFree(faces.x0, right), isFree(faces.y0, bottom)];
+  const street = archStreetEdge(house);
+  const isLeft = street === 'x1' || (street !== 'x0' && isFree(faces.x0, right));
+  const isTop = street === 'y1' || (street !== 'y0' && isFree(faces.y0, bottom));
   const [x, y] = [isLeft ? 0 : w, isTop ? 0 : h];
+  const streetAt: Record<typeof street, Pt> = {
+    x0: [-beyond(faces.x0), h / 2],
+    x1: [w + beyond(right), h / 2],
+    y0: [w / 2, -beyond(faces.y0)],
+    y1: [w / 2, h + beyond(bottom)],
+  };
   return [
     ...rows([0, y], [w, y], [0, isTop ? -1 : 1], isTop ? faces.y0 : bottom, [faces.x0, faces.x1]),
     ...rows([x, 0], [x, h], [isLeft ? -1 : 1, 0], isLeft ? faces.x0 : right, [faces.y0, faces.y1]),
+    group('fp-dim', [
+      labelAlong(t('arch.print.street'), streetAt[street], fs, street.startsWith('x') ? [0, 1] : [1, 0]),
+    ]),
   ];
 }
 
