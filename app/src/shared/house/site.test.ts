@@ -20,6 +20,8 @@ import { houseOf, shedAt, starter, wallsAround } from './testing/houses.ts';
 test('the ground falls from the highest corner of the house', () => {
   const house = starter();
   expect([archGround(house).z([0, 0]), archContours(house), archSiteGap(house)]).toEqual([-500, [], 4800]);
+  Object.assign(house.build.facade, { insul: 'mineral', insulT: 150 });
+  expect(archSiteGap(house)).toBe(4650);
   Object.assign(house.site, { fall: 2000, fallDir: 'w' });
   const ground = archGround(house);
   expect([ground.z([15_000, 0]), ground.lo, ground.drop]).toEqual([-500, -1500, 1000]);

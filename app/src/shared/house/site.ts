@@ -110,13 +110,18 @@ export function archMark(z: number, locale: string, inFeet = false): string {
   return sign + (Math.abs(z) / 1000).toLocaleString(locale, digits);
 }
 
+/** How far it stands out over the outer walls. A frame has its own within. */
+export const archInsulation = ({ build: { facade, walls } }: HouseModel): number =>
+  facade.insul !== 'none' && walls.material !== 'frame' ? facade.insulT : 0;
+
 /** From the house's outer face to the nearest boundary. */
 export function archSiteGap(house: HouseModel): number {
   const level = archFirstLevel(house);
   const box = archBox(level);
   if (!box) return Infinity;
   const thickest = Math.max(0, ...level.walls.filter(({ ext }) => ext).map(({ t }) => t));
-  return Math.min(box.x0, box.y0, house.site.w - box.x1, house.site.h - box.y1) - thickest / 2;
+  const gap = Math.min(box.x0, box.y0, house.site.w - box.x1, house.site.h - box.y1);
+  return gap - thickest / 2 - archInsulation(house);
 }
 
 interface Contour {

@@ -480,9 +480,9 @@ export const houseStrings: Strings = {
   'arch.print.site': { ru: 'План участка', en: 'Site plan', hy: 'Հողամասի հատակագիծ' },
   'arch.print.plan': { ru: 'План: {name}', en: 'Plan: {name}', hy: 'Հատակագիծ՝ {name}' },
   'arch.print.siteNote': {
-    ru: 'Размеры: {unit}. Расстояния до границ — от наружных граней стен. Отметки земли {units} от пола первого этажа.',
-    en: 'Dimensions: {unit}. Distances to the boundary are taken at the outer faces of the walls. Ground levels are {units} from the lowest floor.',
-    hy: 'Չափերը՝ {unit}։ Հեռավորությունները սահմաններից՝ պատերի արտաքին երեսներից։ Գետնի նիշերը {units} են՝ առաջին հարկի հատակից։',
+    ru: 'Размеры: {unit}. Расстояния до границ — от наружных граней стен вместе с утеплением. Отметки земли {units} от пола первого этажа.',
+    en: 'Dimensions: {unit}. Distances to the boundary are taken at the outer faces of the walls, with their insulation. Ground levels are {units} from the lowest floor.',
+    hy: 'Չափերը՝ {unit}։ Հեռավորությունները սահմաններից՝ պատերի արտաքին երեսներից (ջերմամեկուսացման հետ)։ Գետնի նիշերը {units} են՝ առաջին հարկի հատակից։',
   },
   'arch.print.planNote': {
     ru: 'Размеры: {unit}. Длины стен — по осям, размеры комнат — между стенами. У проёма над линией ширина, под ней высота; ↑ высота подоконника от пола.',

@@ -28,6 +28,7 @@ import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import { archRowSizes } from '../../../shared/house/lengths.ts';
 import type { Box, HouseModel, Level, Opening, Pt, Wall } from '../../../shared/house/model.ts';
 import { archStreetEdge } from '../../../shared/house/pipes.ts';
+import { archInsulation } from '../../../shared/house/site.ts';
 import { t } from '../../base/i18n.ts';
 import { labelAlong, uprightDir } from '../plan/level-figures.ts';
 import type { OuterPlace } from '../plan/outer-sizes.ts';
@@ -152,7 +153,8 @@ export const partitionSizes = (level: Level, show: ArchShow, fs: number): Figure
 export function plotSizes(house: HouseModel, show: ArchShow, fs: number): Figure[] {
   const { w, h } = house.site;
   const outer = archFirstLevel(house).walls.filter(({ ext }) => ext);
-  const faces = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
+  const walls = boxAround(outer.flatMap((wall) => archBand(wall, 0, archLen(wall), wall.t)));
+  const faces = grown(walls, archInsulation(house));
   // Where the house stands on the boundary, its own sizes lie beyond it.
   const beyond = (gap: number) => fs + clamp(OWN_SIZES * fs - gap, 0, OWN_SIZES * fs);
   const rows = (a: Pt, b: Pt, out: Pt, gap: number, stops: readonly number[]) => {

@@ -4,6 +4,7 @@ import { archAreaAround, archFloorOpenings } from '../floor-openings.ts';
 import { archLen, archSides, isGarageDoor, isOverRadiator, placedOpenings, sum } from '../geometry.ts';
 import type { HouseModel, Level, Room } from '../model.ts';
 import { archPipe } from '../pipes.ts';
+import { archInsulation } from '../site.ts';
 import { archBathrooms, archDrawnBathrooms, archHasWater, archIsBathroom, archWetRooms } from '../water.ts';
 import { archLevelArea, archOpenAir, archWallsOf, type HouseMeasure, type Quantities } from './measure.ts';
 import { ARCH_BATH_FLOOR, ARCH_BATH_WALL, NORM } from './norms.ts';
@@ -136,18 +137,18 @@ export function utilitiesOf(house: HouseModel, size: HouseMeasure): Quantities {
 }
 
 export function facadeOf(house: HouseModel, size: HouseMeasure): Quantities {
-  const { insul, insulT, finish } = house.build.facade;
+  const { insul, finish } = house.build.facade;
   const area = size.extA - size.shared + size.roof.gables;
-  const isInsulated = insul !== 'none' && house.build.walls.material !== 'frame';
+  const thickness = archInsulation(house);
   const byFinish: Record<string, Quantities> = {
     plaster: { facadePlaster: area * NORM.cutting },
     brick: { facingBrick: area * NORM.bricksInFace * NORM.cutting },
     siding: { siding: area * NORM.finishCutting },
   };
   return {
-    ...(isInsulated && { [`facadeInsul_${insul}`]: ((area * insulT) / 1000) * NORM.cutting }),
+    ...(thickness > 0 && { [`facadeInsul_${insul}`]: ((area * thickness) / 1000) * NORM.cutting }),
     ...byFinish[finish],
-    w_facade: isInsulated || finish !== 'none' ? area : 0,
+    w_facade: thickness > 0 || finish !== 'none' ? area : 0,
   };
 }
 
