@@ -127,6 +127,13 @@ test('a wall that is seen edge-on shows its end, unless it stands in another wal
   expect(ends()).toEqual([0, 0]);
 });
 
+test('a facade shows the steps down from its own doors', () => {
+  const house = starter();
+  Object.assign(house.site, { plinth: 1000 });
+  const stepsOf = (name: ElevName) => looking(facade(house, name), 'el-plinth').length - 1;
+  expect((['front', 'right', 'back', 'left'] as const).map(stepsOf)).toEqual([6, 0, 0, 0]);
+});
+
 test('the section tells how far the walls that it cuts are apart, not how deep the whole house is', () => {
   const house = starter();
   const [level] = house.levels;

@@ -1,8 +1,23 @@
 import { archBuildings } from '../buildings.ts';
-import { archAlong, archBand, archDir, archSpan, dot, openingsOf, radians, times } from '../geometry.ts';
+import {
+  archAlong,
+  archBand,
+  archBox,
+  archDir,
+  archInward,
+  archSpan,
+  dot,
+  openingsOf,
+  placedOpenings,
+  radians,
+  times,
+} from '../geometry.ts';
 import { archFirstLevel } from '../layouts.ts';
-import { type HouseModel, type Owner, type Pt, rowOf } from '../model.ts';
+import { type Box, type HouseModel, type Opening, type Owner, type Pt, rowOf, type Wall } from '../model.ts';
 import { archEndsAlong } from '../roofs.ts';
+import type { Quad, Vec } from '../scene/face.ts';
+import { archWayDown } from '../scene/grounds.ts';
+import { archGround } from '../site.ts';
 import {
   ARCH_FLAT_ROOF,
   ARCH_GRILLAGE,
@@ -59,6 +74,21 @@ function foundation(house: HouseModel, sight: Sight): Figure[] {
   });
 }
 
+/** The steps before the doors of a wall whose outer side is seen along `f`, the farthest first. */
+function stepsBefore(house: HouseModel, wall: Wall, f: Pt, r: Pt): Figure[] {
+  const level = archFirstLevel(house);
+  const isSeen = ({ at }: Opening) => dot(archInward(level, wall, at, archBox(level) as Box), f) > 0;
+  const faces: Vec[][] = [];
+  const keep: Quad = (pts, [nx, ny]) => dot([nx, ny], f) < -0.1 && faces.push(pts);
+  for (const placed of placedOpenings(level))
+    if (placed.wall.id === wall.id && isSeen(placed.opening))
+      archWayDown(house, placed, archGround(house), keep);
+  const depth = ([[x, y] = [0, 0, 0]]: Vec[]) => dot([x, y], f);
+  return faces
+    .sort((one, other) => depth(other) - depth(one))
+    .map((pts) => shape('el-plinth', ...pts.flatMap(([x, y, z]) => [dot([x, y], r), z])));
+}
+
 /** The farthest first, so that a nearer wall covers it. */
 function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure[] {
   const rows = rowOf(ARCH_FACADE_ROWS, house.build.facade.finish) ?? 0;
@@ -79,7 +109,11 @@ function walls(house: HouseModel, frame: ElevFrame, f: Pt, { r }: Sight): Figure
           'data-ks': ks,
         }),
       );
-      return [group('', face, { 'data-ref': archRefText({ type: 'wall', lv, id: wall.id }) }), ...openings];
+      return [
+        group('', face, { 'data-ref': archRefText({ type: 'wall', lv, id: wall.id }) }),
+        ...openings,
+        ...(lv === 0 && k >= EDGE_ON ? stepsBefore(house, wall, f, r) : []),
+      ];
     });
 }
 

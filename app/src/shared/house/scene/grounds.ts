@@ -124,26 +124,48 @@ function ramp(face: Pt, outward: Pt, door: number, room: number, z: Ground['z'],
     quad([top, foot, end], [side * across[0], side * across[1], 0], 'stone');
 }
 
+/** The steps or the ramp from a door of the lowest floor down to the ground. */
+export function archWayDown(
+  house: HouseModel,
+  { opening, wall }: ReturnType<typeof placedOpenings>[number],
+  { z }: Pick<Ground, 'z'>,
+  quad: Quad,
+): void {
+  const level = archFirstLevel(house);
+  const frame = archBox(level);
+  if (!frame || !wall.ext || opening.kind === 'window') return;
+  const outward = archInward(level, wall, opening.at, frame).map((part) => -part) as Pt;
+  const face = moved(archAlong(wall, opening.at), outward, wall.t / 2);
+  const ground = z(moved(face, outward, 600));
+  if (ground > -60) return;
+  const room = roomOnPlot(house, face, outward);
+  if (isGarageDoor(opening)) ramp(face, outward, opening.w, room, z, quad);
+  else
+    porch(arch3dShaper({ x: face[0], y: face[1], front: outward }, ground, quad), opening.w, -ground, room);
+}
+
 /** Sills and porches of the lowest `shown` levels. */
-export function arch3dFacadeBits(house: HouseModel, shown: number, { z }: Ground, quad: Quad): void {
+export function arch3dFacadeBits(house: HouseModel, shown: number, ground: Ground, quad: Quad): void {
   for (const [lv, level] of house.levels.slice(0, shown).entries()) {
     const frame = archBox(level);
-    for (const { opening, wall } of placedOpenings(level)) {
-      if (!frame || !wall.ext) continue;
+    for (const placed of placedOpenings(level)) {
+      const { opening, wall } = placed;
+      if (lv === 0) archWayDown(house, placed, ground, quad);
+      if (!frame || !wall.ext || opening.kind !== 'window') continue;
       const outward = archInward(level, wall, opening.at, frame).map((part) => -part) as Pt;
-      const face = moved(archAlong(wall, opening.at), outward, wall.t / 2);
-      const standing = (base: number) => arch3dShaper({ x: face[0], y: face[1], front: outward }, base, quad);
+      const [x, y] = moved(archAlong(wall, opening.at), outward, wall.t / 2);
       const side = opening.w / 2 + 40;
-      const ground = z(moved(face, outward, 600));
-      if (opening.kind === 'window') {
-        // A millimetre above the wall's own top, or the two would flicker through each other.
-        const { box } = standing(archFloorOf(house.levels, lv) + opening.sill);
-        box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
-      } else if (lv === 0 && ground <= -60) {
-        const room = roomOnPlot(house, face, outward);
-        if (isGarageDoor(opening)) ramp(face, outward, opening.w, room, z, quad);
-        else porch(standing(ground), opening.w, -ground, room);
-      }
+      const base = archFloorOf(house.levels, lv) + opening.sill;
+      // A millimetre above the wall's own top, or the two would flicker through each other.
+      arch3dShaper({ x, y, front: outward }, base, quad).box(
+        -side,
+        20 - wall.t / 2,
+        side,
+        70,
+        -40,
+        1,
+        'metal',
+      );
     }
   }
 }
