@@ -1,11 +1,12 @@
 // Pictures as people have them, from the person's disk to what Claude and Codex are shown.
 import { copyFileSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { t } from '../src/main/core/i18n.ts';
 import { relayImageBlocks } from '../src/main/services/claude/launch/claude-images.ts';
 import { imageInputs } from '../src/main/services/codex/turn/codex-images.ts';
 import { attachmentsFromPaths } from '../src/main/services/files/attachments.ts';
+import { giveToChat, pictureFileNote } from '../src/main/services/files/chat-uploads.ts';
 import { pictureForModel } from '../src/main/services/media/media-picture.ts';
 import type { AttachmentRecord } from '../src/shared/channels/files.ts';
 import { framesOf, makeMedia } from './clips.ts';
@@ -50,6 +51,16 @@ test.each([
   expect(framesOf(path)[0]).toMatchObject({ width, height });
   expect(relayImageBlocks([path], 0, () => true)).toMatchObject({ blocks: [{ type: 'image' }] });
   expect(imageInputs([path])).toHaveLength(1);
+});
+
+test("what is made smaller for the agents lies in its chat's folder in its full size, too", async () => {
+  const [photo, screen] = await Promise.all(['phone.jpg', 'screen.png'].map(attach));
+  const noteOf = (record?: AttachmentRecord) =>
+    pictureFileNote('photo', giveToChat(record && 'path' in record ? record.path : '', 'claude', 'c1'));
+  const [, whole = ''] = /\n.* (\S+)$/.exec(noteOf(photo)) ?? [];
+  expect(dirname(whole)).toBe(at('data/uploads/claude/c1'));
+  expect(readFileSync(whole).equals(readFileSync(at('phone.jpg')))).toBe(true);
+  expect(noteOf(screen)).not.toContain('\n');
 });
 
 test('many photos are made small side by side, and keep their order', async () => {

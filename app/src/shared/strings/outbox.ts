@@ -11,6 +11,11 @@ export const outboxStrings: Strings = {
     en: 'The attached picture “{name}” as a file, for a text, a command or, embedded as a data: URL, a page: {path}',
     hy: 'Կցված «{name}» նկարը որպես ֆայլ՝ տեքստի, հրամանի կամ, data: հասցեով ներդրված, էջի համար՝ {path}',
   },
+  'main.outbox.wholeAtt': {
+    ru: 'Эта картинка уменьшена. Файл пользователя в полном размере, чтобы сохранить в проекте или напечатать: {path}',
+    en: "That one is reduced. The user's own file in its full size, to keep in the project or to print: {path}",
+    hy: 'Այդ նկարը փոքրացված է։ Օգտատիրոջ ֆայլն ամբողջ չափով՝ նախագծում պահելու կամ տպելու համար՝ {path}',
+  },
   'main.outbox.pdfAtt': {
     ru: 'Прикреплён документ «{name}». Он лежит здесь: {path}. Только его текст: {text}',
     en: 'A document is attached: “{name}”. It is stored here: {path}. Its text alone: {text}',

@@ -8,6 +8,7 @@ import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { attempt } from '../../core/attempt.ts';
 import { diskReader, told } from '../../core/disk-reader.ts';
 import { t } from '../../core/i18n.ts';
+import { imageExt } from '../../core/img.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
 import { disk, isWithin, opensSecretFile } from '../../core/safe/index.ts';
@@ -19,7 +20,7 @@ import { giveToChat } from './chat-uploads.ts';
 import { extractDocText, hasPlacedText, isDocExt } from './documents/doc-extract.ts';
 import { isData } from './made-file.ts';
 import { isAllowedPath } from './path-belt.ts';
-import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace } from './places.ts';
+import { asListed, enabledRoots, ensureUploadsDir, isInUploads, textPlace, wholePlace } from './places.ts';
 import { stampedName } from './safe-name.ts';
 import { readableText, utf16Of } from './text-file.ts';
 
@@ -176,9 +177,15 @@ function copier(
       let target = copyTo();
       // Another call of this very moment may have a file of the same name.
       while (existsSync(target)) target = copyTo();
+      const copyWhole = async (to: string) => (await told(diskReader(dirname(path)).copy(path, to)))();
       if (picture?.bytes) writeFileSync(target, picture.bytes);
-      else (await told(diskReader(dirname(path)).copy(path, target)))();
+      else await copyWhole(target);
       copiedBytes += size;
+      // Who puts the photo into the project wants it as it was.
+      if (picture?.bytes && copiedBytes + fileSize <= COPY_QUOTA_BYTES) {
+        await copyWhole(wholePlace(target, imageExt(disk().head(path, 16)) ?? picture.ext));
+        copiedBytes += fileSize;
+      }
       return { name, kind: picture ? 'image' : 'file', path: target, source: `${path} ${mtimeMs}` };
     } catch (error) {
       warn('attach copy:', messageOf(error));

@@ -1,12 +1,20 @@
 // An agent sees only what was attached in its own chat, so every chat has a folder of its own for that.
 import { linkSync, mkdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { codeOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isExistingFile, isFolder, namesIn } from '../../core/look-up.ts';
 import { resolveSafe } from '../../core/safe/index.ts';
-import { isChatAttachment, isUploadedFile, textOfUpload, textPlace, uploadsDir } from './places.ts';
+import {
+  isChatAttachment,
+  isUploadedFile,
+  textOfUpload,
+  textPlace,
+  uploadsDir,
+  wholeOfUpload,
+  wholePlace,
+} from './places.ts';
 import { pictureName } from './safe-name.ts';
 import { imageMime } from './text-file.ts';
 
@@ -29,6 +37,8 @@ export function giveToChat(path: string, agent: string, chatId: string, name = b
     linkSync(path, own);
     const text = textOfUpload(path);
     if (text) linkSync(text, textPlace(own));
+    const whole = wholeOfUpload(path);
+    if (whole) linkSync(whole, wholePlace(own, extname(whole)));
   } catch (error) {
     // On a disk without links a running turn can't open it yet; the next one can.
     if (codeOf(error) !== 'EEXIST') return path;
@@ -36,10 +46,17 @@ export function giveToChat(path: string, agent: string, chatId: string, name = b
   return own;
 }
 
-/** An agent sees a picture without its file, which a page or a command needs. Nothing on a disk without links. */
+/** An agent sees a picture without its file, which a page or a command needs. Whoever keeps a photo wants it in its full size. */
+export function pictureFileNote(name: string, path: string): string {
+  const whole = wholeOfUpload(path);
+  const note = t('main.outbox.pictureAtt', { name, path });
+  return whole ? `${note}\n${t('main.outbox.wholeAtt', { path: whole })}` : note;
+}
+
+/** Nothing on a disk without links. */
 export function pictureNote(name: string, path: string, agent: string, chatId: string): string | undefined {
   const own = join(uploadsDir(), agent, chatId, pictureName(name, path));
-  return isExistingFile(own) ? t('main.outbox.pictureAtt', { name, path: own }) : undefined;
+  return isExistingFile(own) ? pictureFileNote(name, own) : undefined;
 }
 
 /** All places of a chat's attached files: its own folder, those that its messages name, and the first copies of both. */

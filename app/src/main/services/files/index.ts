@@ -35,6 +35,7 @@ export {
   giveToChat,
   isChatUploads,
   keepShownPictures,
+  pictureFileNote,
   pictureNote,
   removeUploads,
   withoutShownPictures,

@@ -104,6 +104,12 @@ export const textPlace = (path: string): string => `${path}.txt`;
 export const textOfUpload = (path: string): string | undefined =>
   isUploadedFile(textPlace(path)) ? textPlace(path) : undefined;
 
+/** Where the person's own file lies beside a picture that was made smaller for the models. */
+export const wholePlace = (path: string, ext: string): string => `${path}.whole${ext}`;
+
+export const wholeOfUpload = (path: string): string | undefined =>
+  ['.jpg', '.png', '.webp'].map((ext) => wholePlace(path, ext)).find(isUploadedFile);
+
 /** The person's own design systems, which lie outside the projects. */
 export function isDesignStore(path: string): boolean {
   return liesIn(path, designDir);

@@ -7,7 +7,7 @@ import { orElse } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { attachmentPath, readJournalSync } from '../../chats/chat-store/index.ts';
-import { giveToChat, isChatAttachment, isInUploads } from '../../files/index.ts';
+import { giveToChat, isChatAttachment, isInUploads, pictureFileNote } from '../../files/index.ts';
 import { contentWith, type Message, type ReadImage } from '../chat-messages.ts';
 import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
 import { TurnFailure } from './provider-turn.ts';
@@ -59,7 +59,7 @@ function readImage(image: Attachment, { agent, chatId }: ChatAddress, seer: Seer
     const mime = mimeOf(path);
     if (!takesPicture(seer, mime)) refuse('main.prov.imgBadFormat', name, { formats: pictureKinds(seer) });
     if (statSync(path).size > PROVIDER_IMG_MAX_BYTES) refuse('main.prov.imgTooBig', name);
-    const note = () => t('main.outbox.pictureAtt', { name, path: giveToChat(path, agent, chatId) });
+    const note = () => pictureFileNote(name, giveToChat(path, agent, chatId));
     return { mime, dataBase64: readFileSync(path, 'base64'), ...(seer.hasCommands && { note: note() }) };
   } catch (error) {
     if (error instanceof TurnFailure) throw error;
