@@ -55,6 +55,9 @@ const BY_NAME =
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
 const BY_PART = /^(?:cargo -p|ctest -R|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 
+/** `cargo test --lib --test api` runs what `cargo test --lib` did, too. */
+const ADDS_UP = /^--(?:lib|doc)$/;
+
 /** `timeout`, `env` and others: the program after them does the work. */
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
@@ -164,9 +167,10 @@ export function worksOf({ line, folder }: Command): Work[] {
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);
-    const isByName = rest.some(chooses);
+    const isByName = rest.some((word) => chooses(word) && !ADDS_UP.test(word));
     const namesSome = NAMES_SOME.test(words.join(' '));
-    const isPart = isByName || namesSome || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
+    const isPart =
+      rest.some(chooses) || namesSome || rest.some((word) => namesFile(word) && !TEST_RUNNER.test(word));
     const script = isRun ? undefined : scriptRun(words, place);
     // Of a script that its agent has just written for this only the files count that it was to make.
     const isBeside = script?.startsWith('/tmp/') && !isWithin(script, folder);

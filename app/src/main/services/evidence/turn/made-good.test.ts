@@ -41,6 +41,7 @@ test.each([
   ['npm --prefix till test', 'npm --prefix shop test'],
   ['cargo test', 'cargo test till'],
   ['cargo test', 'cargo test -p till'],
+  ['cargo test', 'cargo test --lib'],
   ['cargo test -p till', 'cargo test -p shop'],
   ['npx vitest run', 'npx vitest run --project unit'],
   ['python3 -m unittest', 'python3 -m unittest test_till'],
@@ -68,6 +69,7 @@ test.each([
 
 test.each([
   ['cargo test -p till', 'cargo test --workspace'],
+  ['cargo test --lib', 'cargo test --lib --test api'],
   ['npm --prefix till test', 'cd till && npm test'],
   ['npx jest', 'npx jest -w 2 -c jest.config.js'],
   ['python3 -m unittest', 'python3 -W error -m unittest'],

@@ -206,8 +206,10 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
         const named = extname(place) && namesFile(words, place) ? [place] : within;
         const isTold = told === 'BUILD' && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
+        // It has moved since, as `slots.rs` to `berths.rs`.
+        const hasGone = stamp !== '' && stampOf(place) === '';
         const missed = (named.length > 0 ? named : isTold ? [place] : []).filter(
-          (path) => !((disk().stat(path)?.mtimeMs ?? 0) > since),
+          (path) => !hasGone && !((disk().stat(path)?.mtimeMs ?? 0) > since),
         );
         const others = missed.length > 0 ? run.map(realOf) : [];
         for (const path of [

@@ -259,6 +259,19 @@ test('what a line that broke off was to change is told as unchanged, until a lat
   }
 });
 
+test('a file that has moved is not missing at its old place, where tests had failed before', async () => {
+  const { startTurn, root, at } = openChat('auto');
+  writeFileSync(at('slots.js'), 'let slot;\n');
+  const turn = startTurn('The slots are called berths.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  await run('cat slots.js');
+  const rename = 'sed -i s/slot/berth/ slots.js';
+  expect(await run(`${rename} && node --test missing.js; exit 2`)).toMatchObject({ ok: false });
+  expect(await run(`${rename} && mv slots.js berths.js`)).toMatchObject({ ok: true });
+  turn.tools.noteText('`slots.js` is now `berths.js`.');
+  expect(statusLine(turn)).toEqual([]);
+});
+
 test.each([
   ['The plasters are in the list.', []],
   ['The plasters are in the list, and `run.log` says so.', ['Не изменено: run.log']],
