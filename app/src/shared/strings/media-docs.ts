@@ -9,9 +9,9 @@ export const mediaDocsStrings: Strings = {
   },
   'mdoc.title.arch': { ru: 'Дома', en: 'Houses', hy: 'Տներ' },
   'mdoc.empty.docs': {
-    ru: 'Здесь будут планы, тексты и списки, о которых вы попросите здесь. Те, что лежат в папках проекта, найдёт «Найти чат или документ». Выберите заготовку вверху и допишите просьбу.',
-    en: "Plans, texts and lists that you ask for here will be here. “Find a chat or document” finds those in the project's folders. Pick a beginning above and finish the request.",
-    hy: 'Այստեղ կլինեն պլանները, տեքստերը և ցուցակները, որոնք խնդրեք այստեղ։ Նախագծի պանակներում եղածները գտնում է «Զրույց կամ փաստաթուղթ» դաշտը։ Ընտրեք սկիզբը վերևում և լրացրեք խնդրանքը։',
+    ru: 'Здесь будут планы, тексты и списки, о которых вы попросите. Те, что лежат в папках проекта, найдёт «Найти чат или документ». Выберите заготовку вверху и допишите просьбу.',
+    en: "The plans, texts and lists that you ask for will stand here. “Find a chat or document” finds those in the project's folders. Pick a beginning above and finish the request.",
+    hy: 'Այստեղ կլինեն պլանները, տեքստերը և ցուցակները, որոնք կխնդրեք։ Նախագծի պանակներում եղածները գտնում է «Զրույց կամ փաստաթուղթ» դաշտը։ Ընտրեք սկիզբը վերևում և լրացրեք խնդրանքը։',
   },
   'mdoc.empty.design': {
     ru: 'Здесь будут дизайн-системы и страницы. Начните с системы: из неё агент возьмёт цвета и шрифты.',
