@@ -100,7 +100,8 @@ export function isDeed(words: readonly string[]): boolean {
   const isMove = program === 'mv' && takenBy({ program, rest }, '/').length > 0;
   const line = call.join(' ');
   const isUpload = UPLOAD.test(line) && effectOf(lineOf(call)) === 'REACHES_OUTSIDE';
-  return isMove || isUpload || PROJECT_TASK.test(line);
+  // `make clean` fails where there is nothing to clear away.
+  return isMove || isUpload || (PROJECT_TASK.test(line) && !/[ :]clean$/.test(line));
 }
 
 function takenBy(call: ProgramCall, place: string): string[] {
@@ -189,8 +190,9 @@ export function worksOf({ line, folder }: Command): Work[] {
   return works.length > 0 ? works : calls.slice(0, 1);
 }
 
+/** What nobody has left running needs no end. */
 const ASKS =
-  /^(?:command -v|docker(?: compose)? (?:ps|images|info)|(?:npm|pnpm|yarn) (?:outdated|audit(?! fix)))(?: |$)/;
+  /^(?:command -v|p?kill|killall|docker(?: compose)? (?:ps|images|info)|(?:npm|pnpm|yarn) (?:outdated|audit(?! fix)))(?: |$)/;
 const IMPORTS =
   /^\s*(?:(?:import|from) [\w.,* ]+|print\([\w.,'" ]*\)|(?:console\.log\()?require\(['"][^'"]+['"]\)[\w.]*\)?)?\s*$/;
 

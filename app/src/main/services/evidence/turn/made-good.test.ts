@@ -478,7 +478,7 @@ test.each<[string, End[], string[]]>([
     [
       ['python3 -c "import docx; print(docx.__version__)"', 'FAILED'],
       ['command -v pandoc && pandoc --version | head -1', 'FAILED'],
-      ['docker ps', 'FAILED'],
+      ['pkill -f "vite dev" || true', 'FAILED'],
       ['python3 -c "import seed; seed.run()"', 'FAILED'],
       ['psql -h db -f seed.sql', 'FAILED'],
       ['./release.sh --version 1.2', 'FAILED'],

@@ -68,6 +68,7 @@ const PASSED = [
   'if node send.js; then ls; else ls a; fi',
   'node send.js --dry || node ok.js',
   'node send.js & wait; ls',
+  'make clean; ls',
   'node send.js dog; echo "exit: $?"',
   'node send.js dog && echo taken || echo refused',
   'node send.js dog 2>&1 | grep -q "no connection" && echo refused',
