@@ -156,16 +156,9 @@ export function arch3dFacadeBits(house: HouseModel, shown: number, ground: Groun
       const [x, y] = moved(archAlong(wall, opening.at), outward, wall.t / 2);
       const side = opening.w / 2 + 40;
       const base = archFloorOf(house.levels, lv) + opening.sill;
+      const { box } = arch3dShaper({ x, y, front: outward }, base, quad);
       // A millimetre above the wall's own top, or the two would flicker through each other.
-      arch3dShaper({ x, y, front: outward }, base, quad).box(
-        -side,
-        20 - wall.t / 2,
-        side,
-        70,
-        -40,
-        1,
-        'metal',
-      );
+      box(-side, 20 - wall.t / 2, side, 70, -40, 1, 'metal');
     }
   }
 }
