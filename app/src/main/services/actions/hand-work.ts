@@ -1,6 +1,6 @@
 // Whether a change keeps what somebody has done in a file since a program last wrote it. Four states tell it: how that program
 // left the file, how an agent has left it since by order, what stands there, and what is to come.
-import { basename, extname, join, parse } from 'node:path';
+import { basename, extname, join, parse, resolve } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { attempt, orElse } from '../../core/attempt.ts';
 import { breathe } from '../../core/breathe.ts';
@@ -9,6 +9,7 @@ import { namesIn } from '../../core/look-up.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
+import { fileSnapshot } from '../evidence/reads/disk-snapshots.ts';
 import {
   documentWork,
   type FileStates,
@@ -81,7 +82,19 @@ interface Run {
   /** The line also writes a program, whose words are no order for the files that it makes. */
   readonly hasProgram: boolean;
   readonly inTerminal: ReadonlySet<string>;
+  /** What the scripts that the line calls edit where it stands. */
+  readonly inPlace: string;
 }
+
+const EDITS_IN_PLACE = /^.*\b(?:sed|perl)\s(?:.*\s)?-\w*i.*$/gm;
+
+/** `bash release.sh` with `sed -i "s/^## Unreleased/## 1.9/" CHANGELOG.md` in it is an order like that line itself. */
+const editedInPlace = (line: string, folder: string): string =>
+  line
+    .split(/[\s"';&|()]+/)
+    .filter((word) => /\.(?:ba|z)?sh$/.test(word))
+    .flatMap((script) => fileSnapshot(resolve(folder, script))?.text.match(EDITS_IN_PLACE) ?? [])
+    .join('\n');
 
 /**
  * What the person may miss: the state in which the answer finds the file. Where it has put something in by order itself, that
@@ -233,7 +246,8 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
     return { ...untouched, isRun: true, isBack, edits: await typedInto(run, change) };
   }
   const hasOpened = isOpened(change);
-  const isRun = !hasOpened && !isByOrder(change, run.line, run.turn.made);
+  const isInPlace = run.inPlace !== '' && namesInPieces(run.inPlace, path);
+  const isRun = !hasOpened && !isInPlace && !isByOrder(change, run.line, run.turn.made);
   const first = firstState(run, change, isRun);
   const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
@@ -313,11 +327,13 @@ export async function withWorkRead(
   turn: FileTurn,
   changes: readonly CopyChange[],
   line = '',
+  folder = '',
 ): Promise<CopyChange[]> {
   const run = {
     ...{ turn, line, isLarge: changes.length > LARGE_RUN },
     hasProgram: changes.some(({ path }) => isCode(path)),
     inTerminal: writtenInTerminal(changes),
+    inPlace: editedInPlace(line, folder),
   };
   for (const { path, operation } of changes) if (operation === 'create_file') followBeforeRemade(path);
   followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));

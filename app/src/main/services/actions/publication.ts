@@ -57,6 +57,8 @@ export interface Publication {
   /** The command's. */
   readonly identity: ActionIdentity;
   readonly line?: string;
+  /** In which the line ran. */
+  readonly folder?: string;
   /** Throws when the command may no longer go on. */
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
@@ -93,8 +95,8 @@ export async function publish(
   if (tooMuch) return refusal(tooMuch);
   const manifest = checkedManifest(given);
   if (!manifest) return false;
-  const { identity, line = '' } = publication;
-  const worked = await withWorkRead(turn, manifest, line);
+  const { identity, line = '', folder } = publication;
+  const worked = await withWorkRead(turn, manifest, line, folder);
   const changes = await withTablesRead(turn, await withLettersRead(turn, worked, line));
   const assertOpen = () => {
     if (!isOpen(turn)) fail('TASK_TURN_CLOSED');

@@ -238,7 +238,12 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   if (typeof publish !== 'function') fail('TASK_WORKCOPY_CONFIGURATION');
   const publishBound = (changes: readonly CopyChange[]) => {
     assertCurrent();
-    return publish(changes, { assertAlive: assertCurrent, identity, line: commandLine(input) });
+    return publish(changes, {
+      assertAlive: assertCurrent,
+      identity,
+      line: commandLine(input),
+      folder: input.cwd,
+    });
   };
   const bound = identity.taskId === null ? null : publishBound;
   const settings = { ...workingCopy, root, named, ownPrograms, publish: bound };

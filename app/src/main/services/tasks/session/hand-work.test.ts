@@ -211,6 +211,23 @@ test('of a list whose past nobody knows nothing stands below the answer once its
   expect(await below('B2 loose', 'N3 loose', 'M7 loose', 'A1 firm')).toContain('stones.xlsx');
 });
 
+test('a release script that dates the heading of a page takes away nothing that the person has typed there', async () => {
+  const { at, answer } = projectWith('CHANGES.md');
+  writeFileSync(at('release.sh'), 'sed -i "s/^## Unreleased$/## $1 (May)/" CHANGES.md\n');
+  const releases = ['1.0', '1.1', '1.2'];
+  const heard: unknown[] = [];
+  let before = '';
+  for (const release of releases) {
+    writeFileSync(at('CHANGES.md'), `## Unreleased\n\n- New in ${release}\n\n${before}`);
+    heard.push((await answer(`bash release.sh ${release}`)).heard);
+    before = readFileSync(at('CHANGES.md'), 'utf8');
+  }
+  expect([heard, before.match(/^## .*/gm)]).toEqual([
+    releases.map(() => [undefined]),
+    ['## 1.2 (May)', '## 1.1 (May)', '## 1.0 (May)'],
+  ]);
+});
+
 test('of the person’s own letter that an agent’s own line writes anew it hears which words are missing', async () => {
   const { save, hear } = projectWith('letter.docx');
   await save('letter.docx', 'LibreOffice', 'Dear Ada', 'Ring Bo first.');
