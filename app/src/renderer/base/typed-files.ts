@@ -1,7 +1,7 @@
 // What stands on the screen is what "this text" means: typed text goes into its file before anyone else reads that.
 
 /** It could not be saved, and so stands only in its window. */
-interface UnsavedFile {
+export interface UnsavedFile {
   readonly path: string;
   readonly text: string;
 }

@@ -204,6 +204,21 @@ test('once a version is saved, nobody reads any more that it was not', async () 
   expect(warnings).toEqual([1, 0]);
 });
 
+test('no version is saved without what was typed into a file of the project and could not be written', async () => {
+  document.body.replaceChildren();
+  const gitStatus = vi.fn(async () => ({ ok: true, isRepo: true, count: 0 }));
+  Object.assign(window, { sundrel: { gitStatus } });
+  const save = (path: string) =>
+    saveVersion({ dir: '/a', name: 'a' }, document.body, [{ path, text: 'Rolls: 3.50' }]);
+  await save('/a/prices.md');
+  expect([texts('.toast-warn').join(), gitStatus.mock.calls]).toEqual([
+    expect.stringContaining('“prices.md”'),
+    [],
+  ]);
+  await save('/a b/prices.md');
+  expect(gitStatus).toHaveBeenCalled();
+});
+
 test('a pasted message of several lines keeps them, with its first line as the title', async () => {
   document.body.replaceChildren();
   const gitCommit = vi.fn(async () => ({ ok: true }));

@@ -83,7 +83,7 @@ export function wireVersionsRow(row: HTMLElement): void {
     const action = (label: string, open: typeof saveVersion) =>
       menuItem(() => {
         setOpen(false);
-        void saveTypedFiles().then(() => open(takeVersionsTarget(), row));
+        void saveTypedFiles().then((unsaved) => open(takeVersionsTarget(), row, unsaved));
       }, label);
     const pick = (entry: ProjectGitState) =>
       projectItem(entry, entry === chosen, () => selectFoldersProject(entry.dir));

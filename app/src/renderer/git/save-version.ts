@@ -6,6 +6,8 @@ import { t, uiLocale } from '../base/i18n.ts';
 import { textArea } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { dropWarnings, flashDismiss, flashStatus, toastWhile } from '../base/toast.ts';
+import type { UnsavedFile } from '../base/typed-files.ts';
+import { projectBaseName } from '../state/projects.ts';
 import { refreshGit, type VersionsTarget } from './git-state.ts';
 
 /** A failure carries git's or a hook's own words, and stays long enough to be read. */
@@ -57,7 +59,18 @@ function messageFrom(words: string): string {
   return t('versions.commitMsg', { desc: words || t('versions.commitDefault'), stamp });
 }
 
-export async function saveVersion({ dir, name }: VersionsTarget, trigger: HTMLElement): Promise<void> {
+/** `unsaved`: what could not be written into its file. A version would lack it, though it stands on the screen. */
+export async function saveVersion(
+  { dir, name }: VersionsTarget,
+  trigger: HTMLElement,
+  unsaved: readonly UnsavedFile[] = [],
+): Promise<void> {
+  const missing = unsaved.find(({ path }) => !dir || path.startsWith(`${dir}/`));
+  if (missing)
+    return tellFailure(
+      'versions.saveFailed',
+      t('versions.typedLeft', { file: projectBaseName(missing.path) }),
+    );
   const status = await ask(() => sundrel().gitStatus(dir));
   if (!status.ok) return void flashDismiss(status.error, undefined, t('common.close'));
   if (!status.isRepo) return flashStatus(t('versions.notRepo'));

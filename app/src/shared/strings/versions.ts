@@ -107,6 +107,11 @@ export const versionsStrings: Strings = {
     en: 'The version was not saved: {err}',
     hy: 'Տարբերակը չի պահպանվել․ {err}',
   },
+  'versions.typedLeft': {
+    ru: 'набранное в «{file}» не удалось записать в файл. Почему, сказано в его окне',
+    en: 'what you typed into “{file}” could not be written into the file. Its window says why',
+    hy: '«{file}»-ում մուտքագրածը չհաջողվեց գրել ֆայլում։ Պատճառը նշված է նրա պատուհանում',
+  },
   'verModal.title': { ru: 'Версии', en: 'Versions', hy: 'Տարբերակներ' },
   'verModal.loading': { ru: 'Читаю версии…', en: 'Reading the versions…', hy: 'Կարդում եմ տարբերակները…' },
   'verModal.loadFailed': { ru: 'Не удалось прочитать', en: 'Could not be read', hy: 'Չհաջողվեց կարդալ' },
