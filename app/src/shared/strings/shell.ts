@@ -29,9 +29,9 @@ export const shellStrings: Strings = {
     hy: 'Ստուդիան դեռ ֆայլ է պատրաստում',
   },
   'main.wg.makingDetail': {
-    ru: 'Если закрыть окно сейчас, файл не будет готов, а уже оплаченное не вернётся. Готовый файл, который ещё копируется или ждёт лишь места на диске или своего проекта, появится при следующем запуске.',
-    en: 'If the window is closed now, the file is lost, and what was paid for it does not come back. A finished one that is still being copied, or only waits for the disk or its project, arrives at the next start.',
-    hy: 'Եթե հիմա փակեք պատուհանը, ֆայլը պատրաստ չի լինի, իսկ արդեն վճարվածը չի վերադարձվի։ Պատրաստի ֆայլը, որը դեռ պատճենվում է կամ միայն սկավառակին կամ իր նախագծին է սպասում, կհայտնվի հաջորդ գործարկման ժամանակ։',
+    ru: 'Если закрыть окно сейчас, файл, который делает студия, не будет готов, а уже оплаченное не вернётся. Готовый файл, который ещё копируется или ждёт лишь места на диске или своего проекта, появится при следующем запуске.',
+    en: 'If the window is closed now, the file that a studio is making is lost, and what was paid for it does not come back. A finished one that is still being copied, or only waits for the disk or its project, arrives at the next start.',
+    hy: 'Եթե հիմա փակեք պատուհանը, ստուդիայի պատրաստած ֆայլը կիսատ կմնա, իսկ արդեն վճարվածը չի վերադարձվի։ Պատրաստի ֆայլը, որը դեռ պատճենվում է կամ միայն սկավառակին կամ իր նախագծին է սպասում, կհայտնվի հաջորդ գործարկման ժամանակ։',
   },
   'main.wg.wordsMsg': {
     ru: 'Последние правки не сохранены',
@@ -39,9 +39,9 @@ export const shellStrings: Strings = {
     hy: 'Վերջին փոփոխությունները պահպանված չեն',
   },
   'main.wg.wordsDetail': {
-    ru: 'Диск их не принимает: скорее всего, он заполнен. Освободите место, и они сохранятся сами. Если закрыть окно сейчас, они пропадут.',
-    en: 'The disk does not take them: most likely it is full. Free some space, and they are saved by themselves. If the window is closed now, they are lost.',
-    hy: 'Սկավառակը դրանք չի ընդունում. ամենայն հավանականությամբ այն լի է։ Տեղ ազատեք, և դրանք ինքնաբերաբար կպահպանվեն։ Եթե հիմա փակեք պատուհանը, դրանք կկորչեն։',
+    ru: 'Ваших последних правок ещё нет на диске: скорее всего, он заполнен. Освободите место, и они сохранятся сами. Если закрыть окно сейчас, они пропадут.',
+    en: 'Your own last changes are not on the disk yet: most likely it is full. Free some space, and they are saved by themselves. If the window is closed now, they are lost.',
+    hy: 'Ձեր վերջին փոփոխությունները դեռ սկավառակի վրա չեն. ամենայն հավանականությամբ այն լի է։ Տեղ ազատեք, և դրանք ինքնաբերաբար կպահպանվեն։ Եթե հիմա փակեք պատուհանը, դրանք կկորչեն։',
   },
   'main.wg.wait': { ru: 'Подождать', en: 'Wait', hy: 'Սպասել' },
   'main.wg.close': { ru: 'Остановить и закрыть', en: 'Stop and close', hy: 'Կանգնեցնել և փակել' },
