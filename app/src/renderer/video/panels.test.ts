@@ -252,6 +252,21 @@ test('a typed word goes into the caption and cuts no film, whatever was pressed 
   expect(isWriting()).toBe(false);
 });
 
+test('what is typed into a caption shows in the other window of the film, too', () => {
+  const cut = { ...TWO_CLIPS, texts: [{ id: 'x', text: 'Mr', dur: 6 }] };
+  const { host, film } = open(binText, cut, {}, { sel: { track: 't', id: 'x' } });
+  const shown: (string | undefined)[] = [];
+  const seen = { progTexts: () => shown.push(film.cut.texts[0]?.text) };
+  const other = new Proxy(host, {
+    get: (target, name) => Reflect.get(seen, name) ?? Reflect.get(target, name),
+  });
+  Object.assign(host, { windows: () => [host, other] });
+  const field = one<HTMLTextAreaElement>('textarea');
+  field.value = 'Mr Whitlock';
+  field.dispatchEvent(new Event('input'));
+  expect(shown).toEqual(['Mr Whitlock']);
+});
+
 test('a double click on a switch leaves it switched, and adds its words once', () => {
   const doubleClick = (selector: string) => {
     for (const detail of [1, 2]) one(selector).dispatchEvent(new MouseEvent('click', { detail }));

@@ -95,8 +95,10 @@ function typeInto(host: VideoHost, caption: Form): (text: string) => void {
     if (before !== null && cutCommit(film, before)) step = before;
     cutTrimHistory(film);
     host.videoSavePrefs();
-    host.progTexts();
-    videoPaintTimeline(host);
+    for (const each of host.windows()) {
+      each.progTexts();
+      videoPaintTimeline(each);
+    }
     videoAiSync(host);
   };
 }
