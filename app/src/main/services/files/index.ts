@@ -101,6 +101,7 @@ export {
   spoolDir,
   textOfUpload,
   uploadsDir,
+  wholeOfUpload,
 } from './places.ts';
 export { createProjectList, type OpenRoot } from './project-list.ts';
 export { inNewPlace, onProjectMove, placeAfterMove, tellProjectMove } from './project-move.ts';

@@ -6,6 +6,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -66,6 +67,16 @@ test('a change of an own photo keeps its shape, for an agent that names none too
     { aspect_ratio: '4:3' },
     { aspect_ratio: '1:1' },
   ]);
+});
+
+test('an attached photo comes into the library in its full size, unless that is too big', async () => {
+  const { data, dir, mediaImport } = openStudio(service);
+  const reduced = picture(join(data, 'uploads', '1798974000000_1_IMG_4471.jpg'), '8x6');
+  const whole = picture(`${reduced}.whole.jpg`, '32x24');
+  const taken = async () => readFileSync((await okOf(mediaImport(dir, [reduced]))).files[0] ?? '');
+  expect((await taken()).equals(readFileSync(whole))).toBe(true);
+  truncateSync(whole, 41 * 1024 * 1024);
+  expect((await taken()).equals(readFileSync(reduced))).toBe(true);
 });
 
 test('an own photo does not make the folder of a project anew that was moved away', async () => {

@@ -7,6 +7,7 @@ import type { Imported, LibraryFile, MediaAnswer } from '../../../../shared/medi
 import { titleOfAttached } from '../../../../shared/telling-name.ts';
 import { t } from '../../../core/i18n.ts';
 import { whyNotSaved } from '../../../core/not-saved.ts';
+import { wholeOfUpload } from '../../files/index.ts';
 import { sniffImage } from '../file-types.ts';
 import { CANCELED, type Desk } from '../media-desk.ts';
 import { newPath, readChosen, saveFile } from '../media-files.ts';
@@ -33,7 +34,9 @@ async function copyPictures(
   for (const [index, file] of chosen.entries()) {
     // The window answers also while hundreds come.
     await nextTurn();
-    const bytes = readChosen(file, maxBytes);
+    // An attached photo was made smaller for the agents, and is worked on in its full size.
+    const whole = readChosen(wholeOfUpload(file) ?? file, maxBytes);
+    const bytes = typeof whole === 'string' ? readChosen(file, maxBytes) : whole;
     const type = typeof bytes === 'string' ? null : sniffImage(bytes);
     const copy = type && newPath(folder, `-${index + 1}.${type.ext}`, String(Date.now()));
     if (copy && saveFile(copy, bytes, onFailure)) copies.push([file, copy]);
