@@ -52,8 +52,10 @@ const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+|[\w-]+\.config\.\w+)$/
 /** By their names, or by the part of the project that they belong to. */
 const BY_NAME =
   /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|tests|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
+/** `cargo test -- --skip till` and `pytest --ignore=till`: whoever leaves a test out may leave out the one that failed. */
+const LEAVES_OUT = /^--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect)/i;
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
-const BY_PART = /^(?:cargo -p|ctest -R|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
+const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 
 /** `cargo test --lib --test api` runs what `cargo test --lib` did, too. */
 const ADDS_UP = /^--(?:lib|doc)$/;
@@ -164,7 +166,8 @@ export function worksOf({ line, folder }: Command): Work[] {
     const words = [program, ...rest].filter((word) => rest[0] !== 'apply' || !HOW_APPLIED.test(word));
     if (AROUND.test(program) || isWrapper(program) || ONLY_STAGED.test(words.join(' '))) return [];
     const { runClass, installClass } = readArgvRunSignals(words);
-    const chooses = (word: string) => BY_NAME.test(word) || BY_PART.test(`${program} ${word}`);
+    const chooses = (word: string) =>
+      BY_NAME.test(word) || LEAVES_OUT.test(word) || BY_PART.test(`${program} ${word}`);
     const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
     const isRun = runClass === 'TEST' || runClass === 'BUILD';
     const isTest = runClass === 'TEST' && !isCheck(run);

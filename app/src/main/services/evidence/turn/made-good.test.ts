@@ -49,6 +49,9 @@ test.each([
   ['go test ./...', 'go test ./till/...'],
   ['./gradlew test', './gradlew :till:test'],
   ['ctest', 'ctest -R till'],
+  ['cargo test', 'cargo test -- --skip till'],
+  ['pytest', 'pytest --ignore=tests/till.py'],
+  ['mvn test', 'mvn test -DskipTests'],
   ['cargo build --release', 'cargo test'],
   ['npx eslint src', 'npx eslint src/till.ts'],
 ])('`%s` has not passed because `%s` has', (failed, passed) => {
