@@ -212,12 +212,16 @@ function asksForPrograms(line: string): boolean {
   return calls.length > 0 && writtenBy(line).length === 0 && calls.every(asks);
 }
 
-/** `echo "$(python3 -c …)"` only tells its agent something, but `echo "$(git push)"` does more. */
-export function onlyTells(line: string): boolean {
+/**
+ * `echo "$(python3 -c …)"` only tells its agent something, but `echo "$(git push)"` does more. `isOwnFault`: the line has tried
+ * the project's own code, and asked for no library.
+ */
+export function onlyTells(line: string, isOwnFault = false): boolean {
   const inner = leftIn(line);
-  if (!inner) return onlyLooks(line) || asksForPrograms(line);
+  if (!inner) return onlyLooks(line) || (!isOwnFault && asksForPrograms(line));
   const isHarmless = worksOf({ line: inner.slice(2, -1), folder: '' }).every(({ isEdit }) => isEdit);
-  return isHarmless && onlyTells(line.replace(inner, () => 'x'));
+  const outer = line.replace(inner, () => 'x');
+  return isHarmless && onlyTells(outer, isOwnFault);
 }
 
 /** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
@@ -306,11 +310,11 @@ export function stoppedAt(works: readonly Work[], printed: string): number {
  */
 export function isCallMended(later: readonly Work[], { run }: Work): boolean {
   const names = run
-    .split(' ')
+    .split(/[ ;]+/)
     .filter((word) => !isFlag(word))
     .map((word) => basename(word));
   const isMended = (words: readonly string[]) => names.every((name) => words.includes(name));
-  return later.some((other) => isMended(other.run.split(' ').map((word) => basename(word))));
+  return later.some((other) => isMended(other.run.split(/[ ;]+/).map((word) => basename(word))));
 }
 
 export const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));

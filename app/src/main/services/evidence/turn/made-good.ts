@@ -24,7 +24,7 @@ import {
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
-import { onlyReadsByCode } from './reading-code.ts';
+import { onlyReadsByCode, tellsOwnFault } from './reading-code.ts';
 import { refusalIn } from './refusal.ts';
 import { hasFailed, onlyPutsAside, runsIn } from './run-codes.ts';
 import { noteTests } from './tested-projects.ts';
@@ -38,7 +38,7 @@ interface Undone {
   /** It does nothing but call scripts. */
   readonly isPlain: boolean;
   readonly left: readonly Work[];
-  /** Its program has only said how it wants to be called, or wasn't there. */
+  /** Its program has only said how it wants to be called, wasn't there, or was only tried. */
   readonly isMiscalled: boolean;
   /** It was only to find something out, which its agent then does in any other way. */
   readonly isQuestion: boolean;
@@ -240,8 +240,10 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   // The project has a Python of its own: what another one could not run is no failed work.
   const isOtherPython = listOf(ownPython).length > 0;
   const works = worksOf(command).filter(({ program }) => !(isOtherPython && PYTHON.test(program)));
+  const printed = printedIn(answer);
+  const isOwnFault = tellsOwnFault(printed);
   // Nor was a look, or a call in a wrong form.
-  const isLook = call.word !== 'SUCCEEDED' && onlyTells(line);
+  const isLook = call.word !== 'SUCCEEDED' && onlyTells(line, isOwnFault);
   if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
 
   // What such a line has changed was held, though the line itself ran.
@@ -249,7 +251,6 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const hasWorked = call.word === 'SUCCEEDED';
   const isPlain = onlyCalls(line);
   const script = scriptIn(line);
-  const printed = printedIn(answer);
   const runs = runsIn(told?.value);
   const worksIn = (some: typeof runs) =>
     some.flatMap((run) => worksOf({ line: run.command, folder: run.folder }));
@@ -293,8 +294,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
-    const isMiscalled = MISCALLED.test(printed);
-    const isQuestion = works.length === 1 && onlyReadsByCode(line);
+    const isMiscalled = MISCALLED.test(printed) || onlyTells(line);
+    const isQuestion = works.length === 1 && !isOwnFault && onlyReadsByCode(line);
     open.push({ toolId, command, isHeld, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }
   undoneOf.set(turn, open);

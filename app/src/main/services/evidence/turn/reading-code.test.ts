@@ -12,6 +12,7 @@ const MAY_CHANGE = [
   `python3 -c "import seed; seed.run()"`,
   `python3 -c "print(1, file=open('a.csv', 'w'))"`,
   `python3 -c "print(1, file=open('a.csv', mode))"`,
+  `python3 -c "print(1, file=open(str(path), 'w'))"`,
   `python3 -c "from pathlib import Path; Path('a.csv').open('w')"`,
   "python3 - <<'E'\nimport pandas as pd\npd.read_csv('a.csv').to_excel('a.xlsx')\nE",
   `node -e "require('fs').writeFileSync('a.txt', '1')"`,

@@ -18,7 +18,7 @@ const TABLES =
 const READS = new RegExp(`^(?:${[KEYWORDS, VALUES, TEXTS, FILES, TABLES].join('|')})$`);
 /** Any other word behind the name may be the way in which it is opened. */
 const MAY_WRITE =
-  /\bopen\([^,)]*,(?!\s*(?:encoding|newline|errors|["']rb?["']))|\.open\(\s*["'][^r]|\bmode\s*=\s*["'][^r]/;
+  /\bopen\((?:[^,()]|\([^()]*\))*,(?!\s*(?:encoding|newline|errors|["']rb?["']))|\.open\(\s*["'][^r]|\bmode\s*=\s*["'][^r]/;
 /** Whoever loads a script of the project runs it, and what a query does that stands in a file only the file tells. */
 const RUNS_FILE =
   /\b(?:require|import)\(\s*\\?["'`][./](?![^"'`]*\.json\b)|\bexecute\((?!\W*(?:select|with|pragma|explain|show)\b)/i;
@@ -31,3 +31,10 @@ export function onlyReadsByCode(line: string): boolean {
   if (code === undefined) return QUERY.test(line);
   return [...code.matchAll(CALLS)].every(([, name = '']) => READS.test(name));
 }
+
+/** `File "/p/app/main.py", line 3`, `src/main.rs:3:5`: where a file of the project is wrong, but not a library. */
+const OWN_FAULT =
+  /(?:^|[\s("'])(?!\S*(?:\/lib\/python|node_modules\/))[\w./-]+\.(?:py|rs|go|[cm]?[jt]sx?)(?:", line |:|\)$)/m;
+
+/** `python3 -c "import app.main"` and `cargo run -- --version` ask for no library: they try the project's own code. */
+export const tellsOwnFault = (printed: string): boolean => OWN_FAULT.test(printed);
