@@ -59,6 +59,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--remote-debugging-pipe',
     '--no-first-run',
     '--no-default-browser-check',
+    // On a full disk it would put a box about "your profile" over the window, which tells of the disk itself.
+    '--noerrdialogs',
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
