@@ -14,43 +14,40 @@ const hasScreen = ['Xvfb', 'xprop', 'xdotool'].every((name) =>
   isThere(name, findProgram([name]) !== undefined),
 );
 
-test.runIf(hasScreen)(
-  'a window has its icon in full size, also after the page has loaded anew, and no box of the browser over it',
-  async () => {
-    const folder = tempFolder();
-    const screen = { DISPLAY: `:${randomInt(1_000, 50_000)}`, XAUTHORITY: join(folder, 'authority') };
-    const anyDisplay = Buffer.from('\xff\xff\0\0\0\0\0\x12MIT-MAGIC-COOKIE-1\0\x10', 'latin1');
-    writeFileSync(screen.XAUTHORITY, Buffer.concat([anyDisplay, randomBytes(16)]));
-    const server = spawn('Xvfb', [screen.DISPLAY, '-auth', screen.XAUTHORITY, '-displayfd', '1']);
-    onTestFinished(() => void server.kill());
-    await once(server.stdout, 'data');
-    // As on a full disk, the browser can't open a file of its profile.
-    mkdirSync(join(folder, 'data', 'browser', 'Default', 'History', 'x'), { recursive: true });
-    const workspace = await startWorkspace({
-      home: join(folder, 'home'),
-      data: join(folder, 'data'),
-      env: { ...screen, WAYLAND_DISPLAY: undefined, VARNOLT_HEADLESS: '0' },
-      // The system's speech service would outlive the test.
-      switches: ['--disable-speech-api'],
-    });
-    onTestFinished(() => workspace.stop());
+test.runIf(hasScreen)('a window has its icon in full size, also loaded anew, and no box on it', async () => {
+  const folder = tempFolder();
+  const screen = { DISPLAY: `:${randomInt(1_000, 50_000)}`, XAUTHORITY: join(folder, 'authority') };
+  const anyDisplay = Buffer.from('\xff\xff\0\0\0\0\0\x12MIT-MAGIC-COOKIE-1\0\x10', 'latin1');
+  writeFileSync(screen.XAUTHORITY, Buffer.concat([anyDisplay, randomBytes(16)]));
+  const server = spawn('Xvfb', [screen.DISPLAY, '-auth', screen.XAUTHORITY, '-displayfd', '1']);
+  onTestFinished(() => void server.kill());
+  await once(server.stdout, 'data');
+  // As on a full disk, the browser can't open a file of its profile.
+  mkdirSync(join(folder, 'data', 'browser', 'Default', 'History', 'x'), { recursive: true });
+  const workspace = await startWorkspace({
+    home: join(folder, 'home'),
+    data: join(folder, 'data'),
+    env: { ...screen, WAYLAND_DISPLAY: undefined, VARNOLT_HEADLESS: '0' },
+    // The system's speech service would outlive the test.
+    switches: ['--disable-speech-api'],
+  });
+  onTestFinished(() => workspace.stop());
 
-    const ask = (program: string, ...args: string[]) =>
-      execFileSync(program, args, { env: { ...process.env, ...screen }, stdio: 'pipe', encoding: 'utf8' });
-    const icon = (title: string) => {
-      const window = ask('xdotool', 'search', '--name', `^${title}$`).trim();
-      const told = ask('xprop', '-id', window, '-notype', '32c', '_NET_WM_ICON');
-      const [width, height, ...pixels] = told.match(/\d+/g)?.map(Number) ?? [];
-      return { width, height, leftStroke: pixels[50 * 128 + 50]?.toString(16) };
-    };
-    const full = { width: 128, height: 128, leftStroke: 'ff7ba1ff' };
-    await expect.poll(() => icon('VARNOLT')).toEqual(full);
+  const ask = (program: string, ...args: string[]) =>
+    execFileSync(program, args, { env: { ...process.env, ...screen }, stdio: 'pipe', encoding: 'utf8' });
+  const icon = (title: string) => {
+    const window = ask('xdotool', 'search', '--name', `^${title}$`).trim();
+    const told = ask('xprop', '-id', window, '-notype', '32c', '_NET_WM_ICON');
+    const [width, height, ...pixels] = told.match(/\d+/g)?.map(Number) ?? [];
+    return { width, height, leftStroke: pixels[50 * 128 + 50]?.toString(16) };
+  };
+  const full = { width: 128, height: 128, leftStroke: 'ff7ba1ff' };
+  await expect.poll(() => icon('VARNOLT')).toEqual(full);
 
-    await workspace.reload();
-    await workspace.page.evaluate(() => {
-      document.title = 'Another title';
-    });
-    await expect.poll(() => icon('Another title')).toEqual(full);
-    expect(ask('xwininfo', '-root', '-tree')).not.toContain('error');
-  },
-);
+  await workspace.reload();
+  await workspace.page.evaluate(() => {
+    document.title = 'Another title';
+  });
+  await expect.poll(() => icon('Another title')).toEqual(full);
+  expect(ask('xwininfo', '-root', '-tree')).not.toContain('error');
+});
