@@ -340,6 +340,14 @@ test('on a site plan the size of a garage stands in it, where no name is, not on
   expect(texts.filter(({ textContent }) => /Гостиная|3,70/.test(textContent ?? ''))).toEqual([]);
 });
 
+test('the steps down from a door lie on the plans of the plot and of the ground floor alone', () => {
+  const house = starter();
+  Object.assign(house.site, { plinth: 1000 });
+  archStackLevel(house, () => '');
+  const plans = archPrintSheets(house, archShow()).slice(0, 3);
+  expect(plans.map(({ content }) => content[0]?.querySelectorAll('.fp-stair').length)).toEqual([6, 6, 0]);
+});
+
 test('what stands in the way of a door is taken hold of before the door', () => {
   const house = starter();
   archAddItem(house.levels[0], 'wardrobe', [10_000, 13_000]);

@@ -36,7 +36,7 @@ import { fixed, type Part } from '../svg.ts';
 import { TEXT } from './grid-figures.ts';
 import { halfOutdoors, halved } from './half-outdoors.ts';
 import { BEYOND_ROW, LENGTH_OFF, type OuterPlace, outerPlaces } from './outer-sizes.ts';
-import { archFoundationDraw, archUtilsDraw } from './site-figures.ts';
+import { archFoundationDraw, archStepsDraw, archUtilsDraw } from './site-figures.ts';
 import { lengthPlace, roomWords, swingOf, thingsOn } from './word-places.ts';
 
 export type PlanScene = Pick<ArchSheetState, 'm' | 'lv' | 'sel' | 'show' | 'stage'> & {
@@ -226,6 +226,7 @@ export function levelParts(scene: PlanScene, k: number, below: readonly Part[]):
       part('stair', stair, level.height, () => archDrawStair(stair, archStairSteps(level))),
     ),
     ...items.map((item) => part('item', item, 0, () => archSymbol(item))),
+    ...fixed(lv === 0 ? archStepsDraw(m) : []),
     ...fixed(stage === 'foundation' && lv === 0 ? [archFoundationDraw(m, level)] : []),
     ...walls.map((wall) => {
       const openings = openingsOf(level, wall);

@@ -33,9 +33,12 @@ import {
 import { archFirstLevel } from '../../../shared/house/layouts.ts';
 import type { Box, HouseModel, Level, Pt } from '../../../shared/house/model.ts';
 import { archPipe, archPipeLegs, archUtilGap } from '../../../shared/house/pipes.ts';
+import type { Quad } from '../../../shared/house/scene/face.ts';
+import { archWayDown } from '../../../shared/house/scene/grounds.ts';
 import {
   ARCH_SEPTIC_GAP,
   archContours,
+  archGround,
   archMark,
   archPlot,
   archSiteGap,
@@ -201,6 +204,18 @@ export function archSiteDraw(
     );
   }
   return group('fp-site fp-aid', [...figures, ...(isFirstLevel ? contours(house, show, k, from) : [])]);
+}
+
+/** The steps and the ramps that lead up to the doors, from above. */
+export function archStepsDraw(house: HouseModel): Figure[] {
+  const ground = archGround(house);
+  const steps: Figure[] = [];
+  const draw: Quad = (pts, [, , up]) => {
+    const seen = pts.map(([x, y]): Pt => [x, y]);
+    if (up > 0) steps.push(polygon(seen, 'fp-stair fp-aid'));
+  };
+  for (const placed of placedOpenings(archFirstLevel(house))) archWayDown(house, placed, ground, draw);
+  return steps;
 }
 
 export function archFoundationDraw({ foundation }: HouseModel, level: Level): Figure {
