@@ -122,9 +122,12 @@ export function takenBackWord(own: OwnChanges, path: unknown): string {
   return `\nLook also whether your own earlier change of ${path} still stands. If it is gone, somebody has taken it back: don't make it again unless the user asks for it, and don't call it done.`;
 }
 
+/** A project that has come under git since is on no other branch than before. */
+const isSameBranch = (one: string, other: string): boolean => one === other || !one || !other;
+
 /** Whether the file stands again as it did before a change. On another branch nobody has taken it back. */
 const standsAgain = (real: string, { before, branch }: OwnChange, revision: string | null): boolean =>
-  before.has(revision ?? '') && branch === branchAt(dirname(real));
+  before.has(revision ?? '') && isSameBranch(branch, branchAt(dirname(real)));
 
 function named(files: readonly string[]): string {
   const more = files.length > NAMED_MAX ? ` and ${files.length - NAMED_MAX} more` : '';
@@ -285,7 +288,7 @@ export function withTakenBack(chatId: string | undefined, prompt: string): strin
   const others = touched.filter(
     (each) => each.revision !== each.left.revision && !undone.includes(each) && !isCarriedOut(each.real),
   );
-  const changed = others.filter(({ left, seenOn }) => (left.seenOn ?? left.branch) === seenOn);
+  const changed = others.filter(({ left, seenOn }) => isSameBranch(left.seenOn ?? left.branch, seenOn));
   const onOther = others.filter((each) => !changed.includes(each));
   // Also what only looks changed, as after a git checkout and back, is read just once.
   last.told = new Map(

@@ -533,6 +533,18 @@ test('an agent also hears of what somebody has changed while it still answered, 
   expect(next()).toBe('When do we open?');
 });
 
+test('a project that has come under git since is on no other branch', async () => {
+  const { root, startTurn, at, page } = openChat('edits');
+  const { edit, tools } = startTurn();
+  expect(await edit('Old', 'At eight')).toMatchObject({ ok: true });
+  tools.close();
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  writeFileSync(at('index.html'), page().replace('eight', 'nine'));
+  expect(withTakenBack('chat', 'Go on')).toContain('somebody else has changed');
+  writeFileSync(at('index.html'), PAGE);
+  expect(withTakenBack('chat', 'Go on')).toContain('taken back your last changes');
+});
+
 test('nothing was taken back where the project is on another branch, or another formatter broke the lines anew', async () => {
   const { root, startTurn, at, write } = openChat('edits');
   const git = (...args: string[]) =>
