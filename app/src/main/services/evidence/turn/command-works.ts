@@ -106,6 +106,10 @@ export function isDeed(words: readonly string[]): boolean {
   return isMove || isUpload || (PROJECT_TASK.test(line) && !/[ :]clean$/.test(line));
 }
 
+/** `node till.js dog`, but not `python3 letters.py`, a move or an upload. */
+export const hasInput = (words: readonly string[]): boolean =>
+  scriptRun(words, '')?.includes(' ') ?? / -- \S/.test(words.join(' '));
+
 function takenBy(call: ProgramCall, place: string): string[] {
   const [program, ...words] = [...(call.program === 'git' ? [] : [call.program]), ...call.rest].filter(
     (word) => !isFlag(word),

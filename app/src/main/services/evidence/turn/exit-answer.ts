@@ -13,6 +13,7 @@ const MENDS = /^--(?:fix|write|autocorrect)/;
 const SHELL_ERROR = /^(?:(?:\S*\/)?(?:ba|da|z)?sh|\(eval\)):/m;
 /** What Python and Node print of a script that broke off. */
 export const BROKE_OFF = /^(?:Traceback \(most recent|Node\.js v\d)/m;
+export const SAYS_USAGE = /^(?:usage|использование) ?:/im;
 /** Nobody hears of these errors, nor do they end the line: `python3 fill.py 2>&1; grep a x`. */
 const HIDES_ERRORS = /(?:2>|&>|>&)[^;|\n]*[;|\n]/;
 /** Here they may have ended it: `cd web 2>/dev/null && rg a`, `(cd web && rg a) 2>/dev/null`. */

@@ -21,6 +21,7 @@ import {
   worksOf,
   writtenBy,
 } from './command-works.ts';
+import { SAYS_USAGE } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { hasFoundFaults, isCheck, provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { lineOfCall } from './look-answer.ts';
@@ -47,7 +48,7 @@ interface Undone {
 }
 
 const MISCALLED =
-  /^(?:usage|использование) ?:|can't open file '|Cannot find module '\/|^(?:\S*\/)?(?:ba|da|z)?sh: .*: (?:No such file|Permission denied)/im;
+  /can't open file '|Cannot find module '\/|^(?:\S*\/)?(?:ba|da|z)?sh: .*: (?:No such file|Permission denied)/im;
 
 const SCRIPT_LINES = 4;
 /** So much of such a script is sent again when a slip in it is mended. */
@@ -294,7 +295,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const written = isHeld ? writtenBy(line).map((name) => resolve(command.folder, name)) : [];
     const isOnTheWay = ({ takes }: Work) => takes.some((path) => written.includes(path) && !isThere(path));
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
-    const isMiscalled = MISCALLED.test(printed) || onlyTells(line);
+    const isMiscalled = [SAYS_USAGE, MISCALLED].some((sign) => sign.test(printed)) || onlyTells(line);
     const isQuestion = works.length === 1 && !isOwnFault && onlyReadsByCode(line);
     open.push({ toolId, command, isHeld, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }

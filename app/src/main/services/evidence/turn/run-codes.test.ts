@@ -14,6 +14,7 @@ const PROGRAMS = {
   pytest: 'echo "1 failed"; exit 1',
   make: 'exit 2',
   node: `case "$*" in
+*usage*) echo "Usage: till ANIMAL"; exit 2;;
 *crash*) echo "Node.js v20.1.0" >&2; exit 1;;
 *send*) echo to Ann; echo no connection >&2; exit 1;;
 *clock*) while echo tick; do sleep 0.1; done 2>&-; exit 1;; esac`,
@@ -49,6 +50,8 @@ const FAILED = [
   'echo Ann | xargs node send.js | tail -1',
   'node crash.js; echo "exit: $?"',
   'node crash.js && echo taken || echo refused',
+  'node send.js; echo "exit: $?"',
+  'mv a/none b/none && echo moved || echo failed',
   'node send.js may && touch sent || echo later',
   `node crash.js 2>&1 | tail -1; echo "\${PIPESTATUS[0]}"`,
 ];
@@ -70,6 +73,7 @@ const PASSED = [
   'node send.js & wait; ls',
   'make clean; ls',
   'node send.js dog; echo "exit: $?"',
+  'node usage.js; echo "exit: $?"',
   'node send.js dog && echo taken || echo refused',
   'node send.js dog 2>&1 | grep -q "no connection" && echo refused',
   'echo "throw 1" > send.js; node send.js; rm send.js',

@@ -5,8 +5,8 @@ import { scanEveryCommand } from '../../../../control-core/commands/line-scanner
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { isDeed, writtenBy } from './command-works.ts';
-import { answersByExit, BROKE_OFF, callsIn } from './exit-answer.ts';
+import { hasInput, isDeed, writtenBy } from './command-works.ts';
+import { answersByExit, BROKE_OFF, callsIn, SAYS_USAGE } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
@@ -31,7 +31,7 @@ const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 
 /** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
-/** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. Only one that broke off has failed. */
+/** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. One that broke off, or had nothing to refuse, has failed. */
 const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
 /** `node till.js dog 2>&1 | grep -q "no dog" && echo refused` */
 const ASKS_WORDS = /\|\s*[ef]?grep\s+-\w*q/;
@@ -149,12 +149,14 @@ export function withRunCodes(line: string, shell: string): string {
 export function readRunCodes(output: unknown, stdout?: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const notes = told.filter(Boolean);
-  const hasBrokenOff = BROKE_OFF.test(`${stderr}\n${textOf(stdout)}`);
+  const said = `${stderr}\n${textOf(stdout)}`;
+  const hasRefused = (words: readonly string[]) =>
+    !BROKE_OFF.test(said) && (hasInput(words) || SAYS_USAGE.test(said));
   const runs = notes.flatMap((each): EndedRun[] => {
     const [kind, code, folder = '', ...command] = each.split('\t');
     const run = { command: command.join('\t'), folder, exitCode: Number(code) };
     if (kind === 'run') return [run];
-    return kind === 'deed' || hasBrokenOff ? [{ ...run, isDeed: true }] : [];
+    return kind === 'deed' || !hasRefused(run.command.split(' ')) ? [{ ...run, isDeed: true }] : [];
   });
   const hasPassed = notes.every((each) => each.split('\t')[1] === '0');
   return { stderr, runs, ends: told.length - notes.length, hasPassed };
