@@ -36,6 +36,7 @@ test.each([
   'for n in Ann Ben; do sed -i "s/2026/$(make year)/" letters/$n.txt; done',
   'cat > letters/Ann.txt <<EOF\n$(make year)\nEOF',
   'grep -rl 2026 letters | xargs -I{} sed -i "s/2026/$(make year)/" {}',
+  "grep -rlwE '2026|2025' --include='*.txt' --include='*.md' . | xargs sed -i 's/2026/2027/'",
   'eval "sort sign.txt > letters/Ann.txt"; sed -i s/sign.txt/note.txt letters/Ann.txt',
   'source .env; cat sign.txt >> letters/Ann.txt; cat letters/Ann.txt',
   'cat sign.txt letters/Ben.txt; sed -i "s/2026/$(make year)/" letters/Ann.txt',
@@ -54,7 +55,8 @@ test.each([
   writeFileSync(join(folder, 'letters/Ann.txt'), 'Changed by a service.');
   expect(end('b', 'Read', {}, 'SUCCEEDED')).toBeUndefined();
   writeFileSync(join(folder, 'letters/Ann.txt'), '2027, yours');
-  expect(end('c', 'varnolt_file_edit', {}, 'SUCCEEDED')).toEqual(['a']);
+  const edited = { path: join(folder, 'letters/Ann.txt') };
+  expect(end('c', 'varnolt_file_edit', edited, 'SUCCEEDED')).toEqual(['a']);
 });
 
 test.each([

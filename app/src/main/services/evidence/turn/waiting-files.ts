@@ -91,7 +91,7 @@ function filesNamed(command: Command): WaitingFile[] {
   // `eval "sort a.txt > b.txt"`
   const inner = names.flatMap((name) => (name.includes(' ') ? name.split(/[\s"'`;&|<>()=]+/) : []));
   const made = [...changed, ...read, ...(line.match(QUOTED) ?? [])].filter((name) => NEW_FILE.test(name));
-  return [...new Set([...names, ...inner])]
+  const files = [...new Set([...names, ...inner])]
     .flatMap((name) => {
       // A patch names them so.
       const spelt = [...new Set([name, name.replace(/^[ab]\//, '')])];
@@ -106,6 +106,9 @@ function filesNamed(command: Command): WaitingFile[] {
     })
     .filter(({ path }) => path !== folder && isWithin(path, folder) && (FILE.test(path) || isFolder(path)))
     .slice(0, FILES_MAX);
+  // `grep -rl 2026 . | xargs …`
+  const all = names.includes('.') ? places.slice(-1) : [];
+  return [...files, ...all.map((path) => ({ path, stamp: stampOfAll(path), mayStay: true }))];
 }
 
 /** `sed -i … Ann.txt` meant `letters/Ann.txt`, but `cp fees.csv old/fees.csv` speaks of both. */
@@ -145,9 +148,11 @@ export function createWaitingFiles() {
     takeDecided(answer: number, changed: readonly string[]): string[] {
       for (const line of lines) {
         const isKnown = changed.length > 0 && line.answer !== answer;
-        const isDone = ({ path, stamp }: WaitingFile) =>
+        const isChanged = ({ path, stamp }: WaitingFile, other: string) =>
+          stamp ? isFolder(path) && isWithin(other, path) : isMeant(line, path, other);
+        const isDone = (file: WaitingFile) =>
           isKnown &&
-          (stampOfAll(path) !== stamp || (!stamp && changed.some((other) => isMeant(line, path, other))));
+          (stampOfAll(file.path) !== file.stamp || changed.some((other) => isChanged(file, other)));
         const left = line.files.filter((file) => !isDone(file));
         line.isBegun ||= left.length < line.files.length;
         // What somebody else has changed meanwhile says nothing of the line.
