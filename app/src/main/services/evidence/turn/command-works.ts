@@ -199,7 +199,7 @@ export function worksOf({ line, folder }: Command): Work[] {
 
 /** What nobody has left running needs no end. */
 const ASKS =
-  /^(?:command -v|p?kill|killall|docker(?: compose)? (?:ps|images|info)|(?:npm|pnpm|yarn) (?:outdated|audit(?! fix)))(?: |$)/;
+  /^(?:p?kill|killall|docker(?: compose)? (?:ps|images|info)|(?:npm|pnpm|yarn) (?:outdated|audit(?! fix)))(?: |$)/;
 const IMPORTS =
   /^\s*(?:(?:import|from) [\w.,* ]+|print\([\w.,'" ]*\)|(?:console\.log\()?require\(['"][^'"]+['"]\)[\w.]*\)?)?\s*$/;
 
