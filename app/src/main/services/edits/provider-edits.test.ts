@@ -21,6 +21,7 @@ import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { agent } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { behaveAsStick } from '../files/testing/stick.ts';
 import { PENDING_MAX } from './proposal-table.ts';
 import { pruneCompleted } from './provider-edit-batch.ts';
@@ -358,6 +359,19 @@ test('a batch that is stopped at any of its checks leaves the project as it was'
     });
     expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
   }
+});
+
+test('a batch that found the disk full has changed nothing, says so, and gives its room back', async () => {
+  const { edits, at, home, texts, threeChanges, backups } = project();
+  let checks = 0;
+  // Its record is written by then, and the new texts are not.
+  const fillOnTheWay = () => void (++checks === 2 && fillDisk(home));
+  expect(await edits.decideBatch(threeChanges(), IDENTITY, fillOnTheWay, yes)).toMatchObject({
+    code: 'TASK_BATCH_ROLLED_BACK',
+    error: expect.stringContaining(agent('main.pe.diskFull')),
+  });
+  expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
+  expect(namesIn(join(backups, 'transactions'))).toEqual([]);
 });
 
 test('a picture that a command drew anew is the old one again when the rest of the change fails', async () => {

@@ -118,6 +118,7 @@ export function createProviderEdits() {
     const proposals = ids.map((id) => table.pending(id) ?? fail('TASK_BATCH_PROPOSAL_CHANGED'));
     const at = (index: number) => proposals[index] ?? fail('TASK_BATCH_INVALID');
     const kept = new Map<string, ProposalDraft>();
+    const copies: string[] = [];
     const result = await batch.commitBatch({
       entries: ids.map(batchInputOf),
       backupDir: backupDir(),
@@ -137,6 +138,7 @@ export function createProviderEdits() {
         const keep = (bytes: Uint8Array) => {
           if (!isFew && !proposal.keepsOldOf) return;
           const path = backUp(proposal, true)(bytes);
+          copies.push(path);
           if (proposal.keepsOldOf) kept.set(path, proposal);
         };
         const file = stageFile(proposal, keep, true);
@@ -147,6 +149,8 @@ export function createProviderEdits() {
     for (const proposal of proposals) proposal.status = result.ok ? 'accepted' : 'stale';
     const isOver = result.ok || result.code === 'TASK_BATCH_ROLLED_BACK';
     const isCopy = ({ keepsOldOf }: ProposalDraft) => result.ok && keepsOldOf !== undefined;
+    // Nothing has changed, and the disk may be full.
+    if (isOver && !result.ok) for (const path of copies) rmSync(path, { force: true });
     if (isOver) {
       for (const [path, proposal] of kept) if (!isCopy(proposal)) rmSync(path, { force: true });
       noteCopies([...kept].flatMap(([path, draft]) => (isCopy(draft) ? [[path, draft.real] as const] : [])));

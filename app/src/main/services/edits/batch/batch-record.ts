@@ -1,6 +1,6 @@
 // The recovery record of a batch: the old bytes of every target, and the receipt of every effect.
-import { lstatSync, readFileSync } from 'node:fs';
-import { isAbsolute, join } from 'node:path';
+import { lstatSync, readFileSync, rmSync } from 'node:fs';
+import { dirname, isAbsolute, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
@@ -91,6 +91,10 @@ export async function writeState(
   record.status = status;
   await writeLargeFile(recordFile(backupDir, record.id), piecesOf(record), 0o600);
 }
+
+/** On a full disk: once all files are as before nobody needs it, and it may hold megabytes of old texts. */
+export const dropRecord = (backupDir: string, { id }: EditBatchRecord): void =>
+  rmSync(dirname(recordFile(backupDir, id)), { recursive: true, force: true });
 
 /** The record as JSON, one entry after the other. */
 function* piecesOf({ entries, ...head }: EditBatchRecord): Iterable<string> {

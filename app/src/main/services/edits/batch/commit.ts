@@ -4,7 +4,7 @@ import { constants, mkdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, relative } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { codeOf } from '../../../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { warn } from '../../../core/log.ts';
 import { fail } from '../../../core/task-values.ts';
@@ -16,6 +16,7 @@ import {
   type BatchEntry,
   type BatchIdentity,
   type CanWrite,
+  dropRecord,
   type EditBatchRecord,
   isOneBatch,
   operationOf,
@@ -95,6 +96,7 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
     try {
       // What it has just made it may take back, also when the person has stopped it.
       await rollback(backupDir, record, () => true);
+      if (isNoSpace(failure)) dropRecord(backupDir, record);
       return {
         ok: false,
         code: 'TASK_BATCH_ROLLED_BACK',

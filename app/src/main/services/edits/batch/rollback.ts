@@ -2,7 +2,7 @@
 import { readFileSync, rmdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
-import { codeOf } from '../../../../shared/errors.ts';
+import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
@@ -13,6 +13,7 @@ import {
   assertWritable,
   type BatchEntry,
   type CanWrite,
+  dropRecord,
   type EditBatchRecord,
   operationOf,
   writeState,
@@ -20,6 +21,10 @@ import {
 import { bytesOf, isSame, type Receipt, snapshot } from './observe.ts';
 
 export const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
+
+function unlessFull(error: unknown): void {
+  if (!isNoSpace(error)) throw error;
+}
 
 /**
  * After a conflict the record stays unfinished, and a later try passes over what is already back. `isFinal`: the person
@@ -31,7 +36,8 @@ export async function rollback(
   canWrite: CanWrite,
   isFinal = false,
 ): Promise<void> {
-  await writeState(backupDir, record, 'ROLLING_BACK');
+  // On a full disk what has not changed is left as it is, which needs no room.
+  await writeState(backupDir, record, 'ROLLING_BACK').catch(unlessFull);
   const failures: string[] = [];
   const undone: { readonly entry: BatchEntry; readonly old: WaitingFile | null }[] = [];
   for (const entry of record.entries.toReversed()) {
@@ -62,7 +68,10 @@ export async function rollback(
   }
   await fsyncDirs(new Set(undone.map(({ entry }) => dirname(entry.path)).filter(isFolder)));
   if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
-    await writeState(backupDir, record, 'ROLLED_BACK');
+    await writeState(backupDir, record, 'ROLLED_BACK').catch((error) => {
+      unlessFull(error);
+      dropRecord(backupDir, record);
+    });
   if (failures.length > 0) fail(CONFLICT);
 }
 
