@@ -309,16 +309,16 @@ export function stoppedAt(works: readonly Work[], printed: string): number {
 }
 
 /**
- * `python3 letters.py` has only printed how it wants to be called, and `python3 letters.py Ann` is such a call. `python3 sum.py`
- * found no script, and `python3 tools/sum.py` does.
+ * `python3 letters.py` has only printed how it wants to be called, and `python3 letters.py Ann` is such a call, but not
+ * `cat letters.py`. `python3 sum.py` found no script, and `python3 tools/sum.py` does.
  */
-export function isCallMended(later: readonly Work[], { run }: Work): boolean {
-  const names = run
-    .split(/[ ;]+/)
-    .filter((word) => !isFlag(word))
-    .map((word) => basename(word));
-  const isMended = (words: readonly string[]) => names.every((name) => words.includes(name));
-  return later.some((other) => isMended(other.run.split(/[ ;]+/).map((word) => basename(word))));
+export function isCallMended(later: readonly Work[], earlier: Work): boolean {
+  const namesIn = ({ run }: Work) => run.split(/[ ;]+/).map((word) => basename(word));
+  const [program, ...rest] = namesIn(earlier).filter((word) => !isFlag(word));
+  return later.some((other) => {
+    const names = namesIn(other);
+    return names[0] === program && rest.every((name) => names.includes(name));
+  });
 }
 
 export const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));

@@ -473,6 +473,8 @@ test.each<[string, End[], string[]]>([
       ['PYTHONPATH=. python3 tools/bank.py', 'SUCCEEDED'],
       ['./tools/day.py', 'FAILED', '/usr/bin/bash: line 1: ./tools/day.py: Permission denied\n'],
       ['python3 tools/day.py', 'SUCCEEDED'],
+      ['python3 bills.py', 'FAILED', 'usage: bills.py MONTH\n'],
+      ['sed -n 1,40p bills.py', 'SUCCEEDED'],
     ],
     ['0', '1', '2', '6'],
   ],
