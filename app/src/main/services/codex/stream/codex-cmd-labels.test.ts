@@ -14,6 +14,7 @@ test.each([
   ['rg -n "needle" src', 'rg -n "needle" src', 'search', 'src'],
   ['rg needle src README.md', 'rg needle src README.md', 'search', ''],
   ['cat src/a.rs src/b.rs', 'cat src/a.rs src/b.rs', 'read', ''],
+  ["rg -g '!.git' -iw needle", "rg -g '!.git' -iw needle", 'search', ''],
   ['rg -l needle | head', 'rg -l needle | head', 'search', ''],
   ["find . -name '*.md'", "find . -name '*.md'", 'search', ''],
   ['ls src/', 'ls src/', 'search', 'src'],

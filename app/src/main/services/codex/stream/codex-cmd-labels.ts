@@ -18,6 +18,8 @@ const SEARCHES = [...TEXT_SEARCHES, 'find', 'fd', 'ls', 'tree', 'glob'];
 const WRITES = ['apply_patch', 'patch', 'tee'];
 /** Their first word is no file: a script, or what they look for. */
 const TAKES_TEXT = [...TEXT_SEARCHES, 'sed', 'jq'];
+/** `rg -g '!.git' needle`: the word behind such a flag only says which files are meant. */
+const CHOOSES_FILES = /^rg (?:-[gtT]|--(?:i?glob|type(?:-not)?))$/;
 /** A line is told by the first of these that it does. */
 const KINDS = ['edit', 'cmd', 'read', 'search'] as const;
 
@@ -63,7 +65,10 @@ function kindOf({ program, rest }: ProgramCall): CmdAct['kind'] | undefined {
 
 /** `head -n 40 a.ts` and `rg needle a.ts` are about `a.ts`. */
 function objectsOf({ program, rest }: ProgramCall): string[] {
-  const words = rest.filter((word) => word && !isFlag(word) && !/^\+?\d+$/.test(word));
+  const words = rest.filter(
+    (word, at) =>
+      word && !isFlag(word) && !/^\+?\d+$/.test(word) && !CHOOSES_FILES.test(`${program} ${rest[at - 1]}`),
+  );
   return TAKES_TEXT.includes(program) ? words.slice(1) : words;
 }
 
