@@ -183,7 +183,7 @@ export function noteOwnOutput(
       operation === 'create_file' ? !movedFrom : isDrawn || isOwnOutput(instanceId, path, beforeRevision);
     left.delete(path);
     // Of a letter that only moves the bytes are not here.
-    const revision = made?.hash ?? written.get(movedFrom ?? '') ?? sha256Hex(content);
+    const revision = made?.hash ?? (isWhole ? written.get(movedFrom ?? '') : undefined) ?? sha256Hex(content);
     written.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     // What a command changes in a known text, the read map notes.

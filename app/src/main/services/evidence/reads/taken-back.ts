@@ -265,7 +265,9 @@ export function noteTurnEnd(
   }
   for (const [real, change] of own.made())
     remember(real, { ...change, branch: branchAt(dirname(real)) }, change.revision);
-  for (const [real, change] of own.untold()) remember(real, change, own.leftIn(real));
+  // What a command has moved and changed at once, the turn knows only as made.
+  for (const [real, change] of own.untold())
+    remember(real, change, own.leftIn(real) ?? left.get(real)?.revision ?? null);
   // The chat of last month that goes on today is none of the oldest, and one that changes nothing pushes out no other.
   known().delete(chatId);
   if (left.size + unmade.length > 0) dropOldest(known().set(chatId, { replaced: left, unmade }), CHATS_MAX);

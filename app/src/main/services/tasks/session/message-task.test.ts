@@ -1,6 +1,15 @@
 // In the modes that edit, the person's message is the task, and no plan is asked of it.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Paragraph } from 'docx';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -512,6 +521,24 @@ test('what an agent renames or changes itself, a message after it wrote there, n
   expect(await edit('New', 'Two')).toMatchObject({ ok: true });
   readMap.forget();
   tools.close();
+  expect(withTakenBack('chat', 'When do we open?')).toBe('When do we open?');
+});
+
+test('what an agent renames and changes in one command, after another had changed it, nobody else has', async () => {
+  const { root, startTurn, write } = openChat('auto');
+  write({ 'round.rs': 'struct Round;\n' });
+  const turn = startTurn('Call a round a tour.', { commandTools: true });
+  for (const line of [
+    'cat round.rs',
+    'sed -i s/Round/Tour/ round.rs',
+    'mv round.rs tour.rs && sed -i s/T/t/ tour.rs',
+  ])
+    expect(await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root })).toMatchObject({
+      ok: true,
+    });
+  turn.tools.close();
+  // As a commit may do.
+  utimesSync(join(root, 'tour.rs'), 1, 1);
   expect(withTakenBack('chat', 'When do we open?')).toBe('When do we open?');
 });
 
