@@ -52,8 +52,12 @@ const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+|[\w-]+\.config\.\w+)$/
 /** By their names, or by the part of the project that they belong to. */
 const BY_NAME =
   /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|tests|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
-/** `cargo test -- --skip till` and `pytest --ignore=till`: whoever leaves a test out may leave out the one that failed. */
-const LEAVES_OUT = /^--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect)/i;
+/**
+ * `cargo test -- --skip till` and `pytest --ignore=till`: whoever leaves a test out may leave out the one that failed. So does
+ * who only lists them.
+ */
+const LEAVES_OUT =
+  /^--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect|list|test-only)|^--?(?:co|short)$/i;
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
 const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 

@@ -52,6 +52,7 @@ test.each([
   ['cargo test', 'cargo test -- --skip till'],
   ['pytest', 'pytest --ignore=tests/till.py'],
   ['mvn test', 'mvn test -DskipTests'],
+  ['npx playwright test', 'npx playwright test --list'],
   ['cargo build --release', 'cargo test'],
   ['npx eslint src', 'npx eslint src/till.ts'],
 ])('`%s` has not passed because `%s` has', (failed, passed) => {
