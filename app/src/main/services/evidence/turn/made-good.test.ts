@@ -74,8 +74,9 @@ test.each([
 test.each([
   ['cargo test -p till', 'cargo test --workspace'],
   ['cargo test --lib', 'cargo test --lib --test api'],
+  ['cargo test', 'cargo test -- --include-ignored'],
   ['npm --prefix till test', 'cd till && npm test'],
-  ['npx jest', 'npx jest -w 2 -c jest.config.js'],
+  ['npx jest', 'npx jest -w 2 -c jest.config.js --collectCoverage'],
   ['python3 -m unittest', 'python3 -W error -m unittest'],
   ['pytest tests/till.py::test_sum', 'pytest tests/till.py'],
   ['go test ./till', 'go test ./till/...'],
