@@ -181,6 +181,7 @@ find . \( -name '*.js' -o -name '*.ts' \) -not -path '*/node_modules/*' -exec wc
 find . -name \*.js
 for f in $(git ls-files '*.js'); do wc -l $f; done
 wc -l $(git ls-files '*.js')
+for f in $(git ls-files | grep js$); do wc -l $f; done
 echo "$(date): $(git rev-parse --short HEAD) on $(hostname)"
 cd "$(git rev-parse --show-toplevel)" && git status
 git diff "$(git merge-base HEAD HEAD~0)" -- src

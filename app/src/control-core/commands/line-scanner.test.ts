@@ -5,9 +5,12 @@ import { expandForLoops } from './step-effect-loops.ts';
 test.each([
   ['echo "price: $" "a $ b" "\\$x"', [['echo', 'price: $', 'a $ b', '$x']]],
   ['rg "a(b|$)" "c$|d" "e$\\|f"', [['rg', 'a(b|$)', 'c$|d', 'e$\\|f']]],
+  ['ls | rg md$ | rg -v a$', [['ls'], ['rg', 'md$'], ['rg', '-v', 'a$']]],
   ['echo hi > out.txt 2>&1', [['echo', 'hi', '>', 'out.txt', '2>&1']]],
   ['a && b || c; d\ne', [['a'], ['b'], ['c'], ['d'], ['e']]],
   ['echo "$HOME"', null],
+  ['echo a$$', null],
+  ['rg a$\\\n(rm notes.txt)', null],
   // The shell joins the broken line, and runs what stands in the brackets.
   ['rg "a$\\\n(rm notes.txt)"', null],
   ['rg "a$\\\n{HOME}"', null],

@@ -23,6 +23,8 @@ interface CutMode {
 
 // A comment could hide a quote sign and with it a line break, so "#" refuses too.
 const REFUSED = '$~`\\(){}#\r';
+/** Before these a `$` is just a letter: `ls | grep md$`. */
+const BEHIND_WORD = /^[ \t\n)|;&<>]?$/;
 const ESCAPABLE = /[(){}!;*?[\]\n]/;
 const ESCAPED_IN_QUOTES = '"\\$`';
 const HERE_DOCUMENT = /<<-?[ \t]*\\?(["']?)([\w.-]{1,200})\1/y;
@@ -153,6 +155,7 @@ function isRefused(text: string, at: number, inWord: boolean): boolean {
   const next = text.charAt(at + 1);
   // Only in front of a word, or of a value, does "~" stand for a folder: `git diff HEAD~1`.
   if (char === '~' && inWord) return '=:'.includes(text.charAt(at - 1));
+  if (char === '$') return !BEHIND_WORD.test(next);
   // `find . \( -name a -o -name b \) -exec grep -l x {} \;`
   if (char === '\\') return !ESCAPABLE.test(next);
   if (char === '{' || char === '}') return !text.startsWith('{}', char === '{' ? at : at - 1);
