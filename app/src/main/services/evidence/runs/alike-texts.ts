@@ -49,5 +49,19 @@ export function isAlike(old: Named, now: Named, least = isCode(old.name) ? 0.5 :
  */
 export function isRenamed(old: Named, now: Named): boolean {
   const least = isCode(old.name) ? 0.9 : 1;
-  return isAlike(old, now, least) && isAlike(now, old, least);
+  const isSame = isAlike(old, now, least) && isAlike(now, old, least);
+  return isSame || (isCode(old.name) && hasOtherWords(old.text, now.text));
+}
+
+/** `sed s/OrderLine/Item/` on `line.rs`: only a few words are others, each the same wherever it was replaced. */
+function hasOtherWords(old: string, now: string): boolean {
+  const [before = [], after = []] = [old, now].map((text) => text.split(/([\p{L}_][\p{L}\d_]*)/u));
+  const others = new Map<string, string | undefined>();
+  for (let at = 1; at < before.length; at += 2)
+    if (before[at] !== after[at]) others.set(before[at] ?? '', after[at]);
+  return (
+    before.length === after.length &&
+    others.size < before.length * 0.1 &&
+    before.every((piece, at) => piece === after[at] || others.get(piece) === after[at])
+  );
 }

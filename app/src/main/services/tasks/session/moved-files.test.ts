@@ -383,6 +383,19 @@ test.each([
   expect(person.cards).toEqual([]);
 });
 
+test('a type gets another name together with its file, which is called otherwise', async () => {
+  const { at, root, write, startTurn } = openChat('auto');
+  const text = (type: string) =>
+    `pub struct ${type} {\n    size: u32,\n}\n\nimpl ${type} {\n    pub fn new(size: u32) -> ${type} {\n        ${type} { size }\n    }\n}\n`;
+  write({ 'line.rs': text('OrderLine') });
+  const { call } = startTurn('Call OrderLine Item.', { commandTools: true });
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  const rename = 'mv line.rs item.rs && sed -i s/OrderLine/Item/ item.rs';
+  expect(await run(`${rename}; echo 'fn other() {}' >> item.rs`)).toMatchObject({ ok: false });
+  expect(await run(rename)).toMatchObject({ ok: true });
+  expect([existsSync(at('line.rs')), readFileSync(at('item.rs'), 'utf8')]).toEqual([false, text('Item')]);
+});
+
 test('a letter for one month is not the one for the next, though only that word is another', async () => {
   const { at, root, write, startTurn } = openChat('auto');
   write({ 'rent-march.md': 'Dear Ada\n\nPlease pay 500 euros for March.\n' });
