@@ -7,6 +7,7 @@ import { t } from '../base/i18n.ts';
 import { findMdImage } from '../base/md-images.ts';
 import { plainMd } from '../base/set-md.ts';
 import { sundrel } from '../base/sundrel.ts';
+import { waitingTexts } from './waiting-texts.ts';
 
 const DRAWING_PX = 2000;
 /** A drawing in the text itself, or an address that other programs open as well. */
@@ -85,17 +86,19 @@ async function withPictures(text: string, folder: string): Promise<Carried> {
   return { text: `${shown.join('').trimEnd()}\n\n${ends.join('')}`, missing };
 }
 
-/** Those of a studio's texts that show pictures, by their names, with the pictures in them. */
-export async function textsWithPictures(
+/** Those of a studio's texts that show pictures or wait to be saved, by their names, as its window shows them. */
+export async function textsAsShown(
   docs: readonly StudioDoc[],
   folder: string,
 ): Promise<{ texts: Record<string, string>; missing: string[] }> {
   const texts: Record<string, string> = {};
   const missing: string[] = [];
   for (const { kind, name, path } of docs) {
-    const file = kind === 'doc' || kind === 'page' ? await sundrel().readFile(path) : undefined;
-    if (!file?.ok || file.kind !== 'text' || file.truncated) continue;
-    const carried = await carriedText(kind, file.content, folder);
+    const file = await sundrel().readFile(path);
+    if (!file.ok || file.kind !== 'text' || file.truncated) continue;
+    const waiting = waitingTexts().get(path);
+    const text = waiting?.mtimeMs === file.mtimeMs ? waiting.text : file.content;
+    const carried = await carriedText(kind, text, folder);
     if (carried.text !== file.content) texts[name] = carried.text;
     missing.push(...carried.missing.filter((shown) => !docs.some((doc) => doc.name === shown)));
   }

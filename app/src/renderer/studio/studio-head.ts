@@ -15,7 +15,7 @@ import { flashDismiss, flashStatus, flashUnsaved } from '../base/toast.ts';
 import { focusKey } from '../media-kit/keep-focus.ts';
 import { planIconBtn, planIconText } from '../plan/plan-elements.ts';
 import { isSendBusy } from '../send/busy.ts';
-import { carriedText, textsWithPictures } from './carried-pictures.ts';
+import { carriedText, textsAsShown } from './carried-pictures.ts';
 import { plainPage } from './page-parts.ts';
 import { STUDIO_ICON, STUDIO_KIND_ICON } from './studio-icons.ts';
 import { studioCanUndo, studioUndo } from './studio-save.ts';
@@ -138,7 +138,7 @@ export function studioMenuItems(studio: StudioState): HTMLElement[] {
   const zip = menuRow(null, t('studio.zip'), async () => {
     await studio.file?.flush?.();
     const zipped = async () => {
-      const { texts, missing } = await textsWithPictures(studio.docs, studio.folder);
+      const { texts, missing } = await textsAsShown(studio.docs, studio.folder);
       const answer = await sundrel().studioZip(studio.folder, texts);
       return answer.ok || answer.canceled ? { ...answer, missing } : { ok: false, error: answer.why ?? '' };
     };

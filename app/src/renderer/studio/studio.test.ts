@@ -693,6 +693,11 @@ test('words that a full disk does not take stay in their document, and are writt
   write('second.md', 'another');
   const next = await openStudio(col, `${STUDIO}/plan.md`);
   expect([next?.file?.text, isMarked(), read('plan.md')]).toEqual(['newer', true, 'old']);
+  const studioZip = vi.fn(async () => ({ ok: true, path: '/usb/Fair.zip' }));
+  Object.assign(window.sundrel, { studioZip });
+  one('.studio-download-btn').click();
+  press('All documents as an archive');
+  await expect.poll(() => studioZip.mock.calls).toEqual([[STUDIO, { 'plan.md': 'newer' }]]);
   Object.assign(window.sundrel, { writeFile });
   startWaitingTexts();
   await expect.poll(() => read('plan.md')).toBe('newer');
