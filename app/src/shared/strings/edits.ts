@@ -130,9 +130,9 @@ export const editsStrings: Strings = {
     hy: 'Նախկին ֆայլը կմնա {folder} պանակում',
   },
   'main.perm.workedIn': {
-    ru: 'Этот файл менялся после того, как его в последний раз записала программа: в нём может быть ваша работа.',
-    en: 'This file has changed since a program last wrote it, and may hold work of yours.',
-    hy: 'Այս ֆայլը փոխվել է այն բանից հետո, երբ ծրագիրը վերջին անգամ գրել է այն, և այնտեղ կարող է լինել ձեր աշխատանքը։',
+    ru: 'В этом файле может быть ваша работа.',
+    en: 'This file may hold work of yours.',
+    hy: 'Այս ֆայլում կարող է լինել ձեր աշխատանքը։',
   },
   'main.perm.openElsewhere': {
     ru: 'Похоже, этот файл открыт в другой программе. Сначала сохраните и закройте его там.',
