@@ -57,7 +57,7 @@ const BY_NAME =
  * who only lists them.
  */
 const LEAVES_OUT =
-  /^(?!--include)--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect-only|list|test-only)|^--?(?:co|short)$/i;
+  /^(?!--include)--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect-?only|list|test-only)|^--?(?:co|short)$/i;
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
 const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
 

@@ -51,6 +51,7 @@ test.each([
   ['ctest', 'ctest -R till'],
   ['cargo test', 'cargo test -- --skip till'],
   ['pytest', 'pytest --ignore=tests/till.py'],
+  ['pytest', 'pytest --collectonly'],
   ['mvn test', 'mvn test -DskipTests'],
   ['npx playwright test', 'npx playwright test --list'],
   ['cargo build --release', 'cargo test'],
