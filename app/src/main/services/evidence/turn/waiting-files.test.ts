@@ -68,6 +68,7 @@ test.each([
   ['source bin/activate; python3 page.py page.html', 'varnolt_command', 'bin/python page.py page.html'],
   ['scp page.html me@host:/www', 'varnolt_command', 'scp page.html me@host:/www'],
   ['mail -s Hi ann@b.example < page.html', 'varnolt_command', 'mail -s Hi ann@b.example < page.html'],
+  ['tar czf /mnt/site.tgz .', 'varnolt_command', 'tar czf /mnt/site.tgz .'],
   ['sqlite3 shop.db < "page.html"', 'varnolt_command', 'sqlite3 shop.db < "page.html"'],
   ['sed "s/1/$(make year)/" page.html > next.html', 'varnolt_command', 'cat page.html > next.html'],
   ['sed -i "s/1/$(make year)/" page.html; chmod +x page.html', 'varnolt_command', 'chmod +x page.html'],

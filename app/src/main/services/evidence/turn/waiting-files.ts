@@ -106,8 +106,8 @@ function filesNamed(command: Command): WaitingFile[] {
     })
     .filter(({ path }) => path !== folder && isWithin(path, folder) && (FILE.test(path) || isFolder(path)))
     .slice(0, FILES_MAX);
-  // `grep -rl 2026 . | xargs …`
-  const all = names.includes('.') ? places.slice(-1) : [];
+  // `grep -rl 2026 . | xargs sed …`, but no edit makes good for `tar czf /mnt/site.tgz .`
+  const all = changed.length > 0 && names.includes('.') ? places.slice(-1) : [];
   return [...files, ...all.map((path) => ({ path, stamp: stampOfAll(path), mayStay: true }))];
 }
 
