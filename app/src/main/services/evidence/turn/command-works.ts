@@ -326,3 +326,13 @@ export function isCallMended(later: readonly Work[], earlier: Work): boolean {
 }
 
 export const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
+
+/**
+ * What the person wrote meanwhile may ask for other checks: `cargo test --test till` for `cargo test --test shop`, and
+ * `cargo run -- bill May` for `cargo run -- bill`.
+ */
+export function isDecidedBy(later: readonly Work[], earlier: Work): boolean {
+  const callOf = ({ run, folder }: Work) => run.split(folder ? ' -- ' : ' ')[0];
+  const isSameCall = (other: Work) => !earlier.isEdit && callOf(other) === callOf(earlier);
+  return later.some((other) => (earlier.isTest && other.isTest) || isSameCall(other));
+}

@@ -142,6 +142,26 @@ test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DEC
   },
 );
 
+test.each([
+  ['cargo run -q -- bill 1044 May | tail && cargo test --test till', ['a']],
+  ['cargo test --test till && node send.js', undefined],
+  ['cargo test --test till && git push', undefined],
+])(
+  'whether other checks have taken the place of `%s`, which gave way to the next message: %j',
+  (line, madeGood) => {
+    const turn = createTurnSteps();
+    const end = (id: string, sent: string, word: StepWord, answer: object) => {
+      const args = JSON.stringify({ executable: 'sh', argv: ['-c', sent], cwd: '/p' });
+      return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify(answer)).madeGood;
+    };
+    expect(
+      end('a', line, 'HELD_BY_DOOR', { ok: false, code: 'TASK_SOURCE_RECEIPTS_PENDING' }),
+    ).toBeUndefined();
+    const next = 'cargo test --test shop | grep result; for n in 7 8; do cargo run -q -- bill $n June; done';
+    expect(end('b', next, 'SUCCEEDED', { ok: true })).toEqual(madeGood);
+  },
+);
+
 test.each(['FAILED', 'UNKNOWN'] as const)(
   'a mistake that an agent makes on purpose, to see its new test fail, is no failed work (%s)',
   (word) => {

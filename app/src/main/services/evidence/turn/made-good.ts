@@ -10,6 +10,7 @@ import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
 import {
   type Command,
   isCallMended,
+  isDecidedBy,
   isDoneBy,
   lastChain,
   onlyCalls,
@@ -36,6 +37,8 @@ interface Undone {
   readonly toolId: string;
   readonly command: Command;
   readonly isHeld: boolean;
+  /** It gave way to the person's next message. */
+  readonly isPutOff: boolean;
   /** It does nothing but call scripts. */
   readonly isPlain: boolean;
   readonly left: readonly Work[];
@@ -248,7 +251,9 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
 
   // What such a line has changed was held, though the line itself ran.
-  const isHeld = call.word === 'HELD_BY_DOOR' || told?.code === 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
+  const isPutOff = told?.code === 'TASK_SOURCE_RECEIPTS_PENDING';
+  const isHeld =
+    isPutOff || call.word === 'HELD_BY_DOOR' || told?.code === 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
   const hasWorked = call.word === 'SUCCEEDED';
   const isPlain = onlyCalls(line);
   const script = scriptIn(line);
@@ -269,7 +274,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
    */
   const isDone = (earlier: Undone, work: Work) =>
     earlier.isHeld
-      ? !isHeld && isDoneBy(works, work)
+      ? !isHeld && (isDoneBy(works, work) || (earlier.isPutOff && isDecidedBy(works, work)))
       : ((work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work)) ||
         (earlier.isMiscalled && isCallMended(done, work));
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
@@ -297,7 +302,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
     const isMiscalled = [SAYS_USAGE, MISCALLED].some((sign) => sign.test(printed)) || onlyTells(line);
     const isQuestion = works.length === 1 && !isOwnFault && onlyReadsByCode(line);
-    open.push({ toolId, command, isHeld, isPlain, isMiscalled, isQuestion, left: waiting, script });
+    open.push({ toolId, command, isHeld, isPutOff, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
