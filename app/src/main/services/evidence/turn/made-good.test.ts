@@ -146,6 +146,7 @@ test.each([
   ['cargo run -q -- bill 1044 May | tail && cargo test --test till', ['a']],
   ['cargo test --test till && node send.js', undefined],
   ['cargo test --test till && git push', undefined],
+  ['python3 send.py May', undefined],
 ])(
   'whether other checks have taken the place of `%s`, which gave way to the next message: %j',
   (line, madeGood) => {
@@ -157,6 +158,7 @@ test.each([
     expect(
       end('a', line, 'HELD_BY_DOOR', { ok: false, code: 'TASK_SOURCE_RECEIPTS_PENDING' }),
     ).toBeUndefined();
+    expect(end('help', 'python3 send.py --help', 'SUCCEEDED', { ok: true })).toBeUndefined();
     const next = 'cargo test --test shop | grep result; for n in 7 8; do cargo run -q -- bill $n June; done';
     expect(end('b', next, 'SUCCEEDED', { ok: true })).toEqual(madeGood);
   },

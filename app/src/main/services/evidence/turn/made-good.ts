@@ -274,7 +274,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
    */
   const isDone = (earlier: Undone, work: Work) =>
     earlier.isHeld
-      ? !isHeld && (isDoneBy(works, work) || (earlier.isPutOff && isDecidedBy(works, work)))
+      ? !isHeld &&
+        (isDoneBy(works, work) || (earlier.isPutOff && !onlyTells(line) && isDecidedBy(works, work)))
       : ((work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work)) ||
         (earlier.isMiscalled && isCallMended(done, work));
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
