@@ -82,12 +82,17 @@ test.each([
 
 test.each([
   ['edit', 'Refused now:\n\n```\n"-2" is no number\n```', true],
+  ['edit', 'It says "data/a.csv has no price".', true],
   ['edit', 'Build and tests pass.', false],
   // The program itself is as it was: then its own work was wanted.
   ['read', 'It says `"-2" is no number`.', false],
 ])('a refusal beside a step "%s" and the answer "%s" was meant: %s', (kind, answer, isMeant) => {
   const row = step('cmd', '', 'till -2', '1');
-  closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', refusal: ['"-2" is no number'] });
+  closeFeedStep(turn, {
+    toolId: '1',
+    outcome: 'FAILED',
+    refusal: ['"-2" is no number', '/tmp/d/a.csv has no price'],
+  });
   step(kind, 'a.ts', 'a.ts', '2');
   settleRuns(new Set(turn.steps.values()), answer);
   expect(look(row)).toBe(`✕till -2 step done failed${isMeant ? ' made-good' : ''}`);

@@ -171,15 +171,19 @@ const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] sa
 const isToChange = (row: StepRow) =>
   CHANGING.includes(row.dataset.act) || row._changed || row._unchangedNames?.length;
 
+/** `/tmp/d/prices.csv has no price for milk`: it was tried on a copy, and the answer speaks of `data/prices.csv`. */
+const withoutFolders = (text: string) => text.replace(/(?<![\w.~/-])[\w.~/-]+\/(?=\w)/g, '');
+
 /**
  * Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. Where it did, it also
  * tries how the program refuses a wrong input, and shows that in its answer.
  */
 export function settleRuns(rows: ReadonlySet<StepRow>, answer: string): void {
   const isChanged = [...rows].some(isToChange);
+  const told = withoutFolders(answer);
   for (const row of rows) {
     const refused = [...(row._refusals ?? [])].filter(([, words]) =>
-      words.some((word) => answer.includes(word)),
+      words.some((word) => told.includes(withoutFolders(word))),
     );
     const asMeant = isChanged ? refused.map(([id]) => id) : (row._foundFaults ?? []);
     for (const id of asMeant) makeGood(row, id);
