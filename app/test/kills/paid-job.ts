@@ -32,10 +32,12 @@ export function paidJob({ world, mark, pick }: Round): Job {
   const pathOf = (name: string) => join(world.studio, 'Медиа', folder, 'Задания', `${name}.json`);
   const orderOf = (name: string) => order(`Rain on a roof, ${name}.`);
   const folders = [join(world.studio, 'Медиа', folder, 'Задания'), join(library, 'Задания')];
-  /** Whether a job file says which task the service has taken. */
+  /** Whether a job file says which task the service has taken. A temporary one doesn't count: the next start removes it. */
   const isNoted = () =>
     folders
-      .flatMap((place) => namesIn(place).map((name) => textAt(join(place, name)) ?? ''))
+      .flatMap((place) => namesIn(place).map((name) => join(place, name)))
+      .filter((path) => path.endsWith('.json'))
+      .map((path) => textAt(path) ?? '')
       .some((text) => text.includes(first) && listOf(parseRecord(text)?.taken).length > 0);
   const charged = (name: string) =>
     media.bill.filter(({ body }) => JSON.stringify(body).includes(name)).length;
