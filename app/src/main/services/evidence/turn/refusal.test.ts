@@ -19,6 +19,7 @@ test.each([
   ['node dist/main.js price', 1, `file.js:3\nError: ${WORD}\n\nNode.js v22.1.0`],
   ['python3 till.py price', 1, `Traceback (most recent call last):\nValueError: ${WORD}`],
   ['node dist/main.js price', 137, WORD],
+  ['node tools/check-links.js', 1, 'site/about.html'],
   ['git push', 1, 'error: failed to push some refs'],
   ['npm install till', 1, 'npm error 404 Not Found'],
 ])('no refusal is `%s` with code %i and "%s"', (line, exitCode, stderr) => {

@@ -12,6 +12,8 @@ const LAUNCHER =
   /^(?:npm (?:error|ERR!|warn|notice)|\s*(?:Finished|Running|Compiling) |exit status \d|make: )/;
 /** 126 and more: it never ran, or was ended. */
 const LAST_OWN_CODE = 125;
+/** A check that lists the files with faults refuses nothing, and the answer names them anyway. */
+const ONLY_FILE = /^[\w~-]*[./][\w.~/-]*$/;
 const TOLD_LENGTH = { least: 8, most: 300 };
 
 /** With what words the program at the end of a line has refused its input: the first and the last that it said. */
@@ -29,6 +31,6 @@ export function refusalIn(line: string, value: unknown): readonly string[] {
   // A line that prints its errors beside the rest: `node till.js dog 2>&1`.
   const words = errors.length > 0 ? [errors[0], errors.at(-1)] : [linesOf(stdout).at(-1)];
   return [...new Set(words.map((word = '') => word.trim()))].filter(
-    ({ length }) => length >= TOLD_LENGTH.least && length <= TOLD_LENGTH.most,
+    (word) => word.length >= TOLD_LENGTH.least && word.length <= TOLD_LENGTH.most && !ONLY_FILE.test(word),
   );
 }
