@@ -20,6 +20,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { agent } from '../../core/i18n.ts';
 import { namesIn } from '../../core/look-up.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { chatUploadsDir, withoutShownPictures } from '../files/index.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { behaveAsStick } from '../files/testing/stick.ts';
@@ -372,6 +373,33 @@ test('a batch that found the disk full has changed nothing, says so, and gives i
   });
   expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
   expect(namesIn(join(backups, 'transactions'))).toEqual([]);
+});
+
+test('a batch whose files have all landed when the disk is full holds, and needs no note of that', async () => {
+  const { edits, home, texts, threeChanges, backups } = project();
+  let checks = 0;
+  const fillAtLast = () => void (++checks === 7 && fillDisk(home));
+  expect(await edits.decideBatch(threeChanges(), IDENTITY, fillAtLast, yes)).toMatchObject({ ok: true });
+  expect(texts()).toEqual({ 'a.md': 'ONE', 'b.md': 'TWO', 'new.md': 'new' });
+  expect(namesIn(join(backups, 'transactions'))).toEqual([]);
+});
+
+test('a full disk without room for an old text puts back none, and says that it is full', async () => {
+  const { edits, home, texts, threeChanges } = project();
+  let checks = 0;
+  const stopFull = () => {
+    if (++checks < 7) return;
+    fillDisk(home);
+    throw new Error('stopped');
+  };
+  expect(await edits.decideBatch(threeChanges(), IDENTITY, stopFull, yes)).toMatchObject({
+    code: 'TASK_BATCH_RECOVERY_REQUIRED',
+  });
+  await expect(edits.recoverOwn(IDENTITY, yes)).rejects.toMatchObject({ code: 'ENOSPC' });
+  expect(texts()).toEqual({ 'a.md': 'ONE', 'b.md': 'two', 'new.md': 'new' });
+  callWith(callHere);
+  await expect(edits.recoverOwn(IDENTITY, yes)).rejects.toMatchObject({ code: 'TASK_BATCH_ROLLED_BACK' });
+  expect(texts()).toEqual(OLD);
 });
 
 test('a picture that a command drew anew is the old one again when the rest of the change fails', async () => {

@@ -2,6 +2,7 @@
 import { lstatSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, isAbsolute, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
+import { isNoSpace } from '../../../../shared/errors.ts';
 import { isRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { disk, resolveSafe } from '../../../core/safe/index.ts';
@@ -92,7 +93,21 @@ export async function writeState(
   await writeLargeFile(recordFile(backupDir, record.id), piecesOf(record), 0o600);
 }
 
-/** On a full disk: once all files are as before nobody needs it, and it may hold megabytes of old texts. */
+/** Where a full disk doesn't take the last note the record goes: a finished one has nothing to undo. */
+export async function finish(
+  backupDir: string,
+  record: EditBatchRecord,
+  status: 'COMMITTED' | 'ROLLED_BACK',
+): Promise<void> {
+  try {
+    await writeState(backupDir, record, status);
+  } catch (error) {
+    if (!isNoSpace(error)) throw error;
+    dropRecord(backupDir, record);
+  }
+}
+
+/** It may hold megabytes of old texts. */
 export const dropRecord = (backupDir: string, { id }: EditBatchRecord): void =>
   rmSync(dirname(recordFile(backupDir, id)), { recursive: true, force: true });
 

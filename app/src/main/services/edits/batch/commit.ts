@@ -18,6 +18,7 @@ import {
   type CanWrite,
   dropRecord,
   type EditBatchRecord,
+  finish,
   isOneBatch,
   operationOf,
   RECORD_MAX_BYTES,
@@ -89,7 +90,7 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
     await stageFiles(batch, record, waiting);
     await publishFiles(batch, record, waiting);
     await closeAll();
-    await writeState(backupDir, record, 'COMMITTED');
+    await finish(backupDir, record, 'COMMITTED');
     return { ok: true, status: 'accepted' };
   } catch (failure) {
     await closeAll();

@@ -16,6 +16,7 @@ import {
   type CanWrite,
   type EditBatchRecord,
   type FileOperation,
+  finish,
   isFinished,
   isKnownFinished,
   isUuid,
@@ -129,7 +130,7 @@ async function settle(backupDir: string, found: EditBatchRecord): Promise<boolea
   }
   const { length } = record.entries;
   if (landed === length && record.status === 'COMMITTING') {
-    await writeState(backupDir, record, 'COMMITTED');
+    await finish(backupDir, record, 'COMMITTED');
     return false;
   }
   const wasBegun = record.status === 'ROLLING_BACK';
@@ -188,7 +189,7 @@ export async function unfinishedOf(backupDir: string, sourceIds: readonly string
 /** The person wants it as it stands: nobody is asked about it again, and it no longer blocks its targets. */
 export async function leaveAsIs(backupDir: string, { id }: RecoveryPlan): Promise<void> {
   const record = readState(backupDir, id);
-  if (!isFinished(record)) await writeState(backupDir, record, 'COMMITTED');
+  if (!isFinished(record)) await finish(backupDir, record, 'COMMITTED');
 }
 
 export async function recoverExact(asked: {

@@ -13,18 +13,14 @@ import {
   assertWritable,
   type BatchEntry,
   type CanWrite,
-  dropRecord,
   type EditBatchRecord,
+  finish,
   operationOf,
   writeState,
 } from './batch-record.ts';
 import { bytesOf, isSame, type Receipt, snapshot } from './observe.ts';
 
 export const CONFLICT = 'TASK_BATCH_RECOVERY_CONFLICT';
-
-function unlessFull(error: unknown): void {
-  if (!isNoSpace(error)) throw error;
-}
 
 /**
  * After a conflict the record stays unfinished, and a later try passes over what is already back. `isFinal`: the person
@@ -37,18 +33,22 @@ export async function rollback(
   isFinal = false,
 ): Promise<void> {
   // On a full disk what has not changed is left as it is, which needs no room.
-  await writeState(backupDir, record, 'ROLLING_BACK').catch(unlessFull);
+  await writeState(backupDir, record, 'ROLLING_BACK').catch((error) => {
+    if (!isNoSpace(error)) throw error;
+  });
   const failures: string[] = [];
   const undone: { readonly entry: BatchEntry; readonly old: WaitingFile | null }[] = [];
-  for (const entry of record.entries.toReversed()) {
-    await breathe();
-    try {
-      if (!isBack(entry, canWrite)) undone.push({ entry, old: stageOld(backupDir, entry) });
-    } catch (error) {
-      failures.push(codeOf(error));
-    }
-  }
   try {
+    for (const entry of record.entries.toReversed()) {
+      await breathe();
+      try {
+        if (!isBack(entry, canWrite)) undone.push({ entry, old: stageOld(backupDir, entry) });
+      } catch (error) {
+        // Without room for one old text none is put back: the project would be a mix of old and new files.
+        if (isNoSpace(error)) throw error;
+        failures.push(codeOf(error));
+      }
+    }
     await Promise.all(undone.map(({ old }) => old?.flush()));
     // The receipts of all old texts are on the disk before the first gets its name.
     if (undone.some(({ old }) => old)) await writeState(backupDir, record);
@@ -68,10 +68,7 @@ export async function rollback(
   }
   await fsyncDirs(new Set(undone.map(({ entry }) => dirname(entry.path)).filter(isFolder)));
   if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
-    await writeState(backupDir, record, 'ROLLED_BACK').catch((error) => {
-      unlessFull(error);
-      dropRecord(backupDir, record);
-    });
+    await finish(backupDir, record, 'ROLLED_BACK');
   if (failures.length > 0) fail(CONFLICT);
 }
 
