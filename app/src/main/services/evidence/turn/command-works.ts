@@ -314,14 +314,18 @@ export function stoppedAt(works: readonly Work[], printed: string): number {
 
 /**
  * `python3 letters.py` has only printed how it wants to be called, and `python3 letters.py Ann` is such a call, but not
- * `cat letters.py`. `python3 sum.py` found no script, and `python3 tools/sum.py` does.
+ * `cat letters.py`. `python3 sum.py` found no script, and `python3 tools/sum.py` does. `./release` had no right to run, and
+ * `bash release` needs none.
  */
 export function isCallMended(later: readonly Work[], earlier: Work): boolean {
   const namesIn = ({ run }: Work) => run.split(/[ ;]+/).map((word) => basename(word));
-  const [program, ...rest] = namesIn(earlier).filter((word) => !isFlag(word));
+  const called = namesIn(earlier).filter((word) => !isFlag(word));
+  // `python3 -m py_compile letters.py` doesn't run it.
+  const isScript = SCRIPT.test(called[0] ?? '');
   return later.some((other) => {
     const names = namesIn(other);
-    return names[0] === program && rest.every((name) => names.includes(name));
+    const isCall = names[0] === called[0] || (!isScript && INTERPRETER.test(names[0] ?? ''));
+    return isCall && called.every((name) => names.includes(name));
   });
 }
 
