@@ -1,12 +1,13 @@
 // Pictures as people have them, from the person's disk to what Claude and Codex are shown.
-import { copyFileSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { t } from '../src/main/core/i18n.ts';
+import { namesIn } from '../src/main/core/look-up.ts';
 import { relayImageBlocks } from '../src/main/services/claude/launch/claude-images.ts';
 import { imageInputs } from '../src/main/services/codex/turn/codex-images.ts';
 import { attachmentsFromPaths } from '../src/main/services/files/attachments.ts';
-import { giveToChat, pictureFileNote } from '../src/main/services/files/chat-uploads.ts';
+import { giveToChat, pictureFileNote, removeUploads } from '../src/main/services/files/chat-uploads.ts';
 import { pictureForModel } from '../src/main/services/media/media-picture.ts';
 import type { AttachmentRecord } from '../src/shared/channels/files.ts';
 import { framesOf, makeMedia } from './clips.ts';
@@ -61,6 +62,26 @@ test("what is made smaller for the agents lies in its chat's folder in its full 
   expect(dirname(whole)).toBe(at('data/uploads/claude/c1'));
   expect(readFileSync(whole).equals(readFileSync(at('phone.jpg')))).toBe(true);
   expect(noteOf(screen)).not.toContain('\n');
+});
+
+test('a huge photo takes no room from the next, and goes for good with a chat whose model never opened it', async () => {
+  const small = readFileSync(at('screen.png'));
+  writeFileSync(at('huge.png'), small);
+  truncateSync(at('huge.png'), 200 * 1024 * 1024 - small.length);
+  const photos = ['huge.png', 'screen.png'].map(at);
+  const records = await attachmentsFromPaths(
+    photos,
+    {} as never,
+    true,
+    async () => small,
+    async () => {},
+  );
+  expect(records.map(({ kind }) => kind)).toEqual(['image', 'image']);
+  const paths = records.map((record) => ('path' in record && record.path) || '');
+  const left = () => namesIn(at('data/uploads')).filter((name) => /huge/.test(name));
+  expect(left()).toHaveLength(2);
+  removeUploads('openai', 'c2', paths);
+  expect(left()).toEqual([]);
 });
 
 test('many photos are made small side by side, and keep their order', async () => {

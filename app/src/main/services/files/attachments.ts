@@ -159,6 +159,7 @@ function copier(
   // A program that is shown a picture by its path alone must not guess those of other chats.
   let copies = randomInt(2 ** 40);
   let copiedBytes = 0;
+  let wholeBytes = 0;
   return async (path, name) => {
     try {
       const picture = await pictureOf(path);
@@ -181,10 +182,11 @@ function copier(
       if (picture?.bytes) writeFileSync(target, picture.bytes);
       else await copyWhole(target);
       copiedBytes += size;
-      // Who puts the photo into the project wants it as it was.
-      if (picture?.bytes && copiedBytes + fileSize <= COPY_QUOTA_BYTES) {
-        await copyWhole(wholePlace(target, imageExt(disk().head(path, 16)) ?? picture.ext));
-        copiedBytes += fileSize;
+      // Who puts the photo into the project wants it as it was. Where there is no room for that, the reduced one will do.
+      if (picture?.bytes && wholeBytes + fileSize <= COPY_QUOTA_BYTES) {
+        wholeBytes += fileSize;
+        const whole = wholePlace(target, imageExt(disk().head(path, 16)) ?? picture.ext);
+        await copyWhole(whole).catch((error) => warn('attach whole:', messageOf(error)));
       }
       return { name, kind: picture ? 'image' : 'file', path: target, source: `${path} ${mtimeMs}` };
     } catch (error) {

@@ -92,7 +92,8 @@ export function withoutShownPictures(agent: string, chatId: string, paths: reado
 /** Removes a chat's attached files for good, and every folder that holds no more of them. */
 export function removeUploads(agent: string, chatId: string, paths: readonly string[]): void {
   const remove = (step: () => void) => attempt('[files] removing what was attached', step);
-  for (const path of paths) remove(() => rmSync(path, { force: true }));
+  const besides = paths.flatMap((path) => [textOfUpload(path) ?? [], wholeOfUpload(path) ?? []].flat());
+  for (const path of [...paths, ...besides]) remove(() => rmSync(path, { force: true }));
   const folders = new Set([...paths.map(dirname), join(uploadsDir(), agent, chatId)]);
   folders.delete(uploadsDir());
   for (const folder of folders)
