@@ -68,6 +68,8 @@ const ADDS_UP = /^--(?:lib|doc)$/;
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
 const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
+/** Whether a script is spelt right. It doesn't run. */
+const ONLY_CHECKS = /^(?:(?:ba|da|z)?sh -n|(?:node|perl|ruby) (?:-c|--check)|php -l) /;
 const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 
 /**
@@ -75,6 +77,7 @@ const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
  * for a call of anything else.
  */
 function scriptRun(words: readonly string[], place: string): string | undefined {
+  if (ONLY_CHECKS.test(words.join(' '))) return undefined;
   const at = INTERPRETER.test(words[0] ?? '')
     ? words.findIndex((word, index) => index > 0 && !isFlag(word))
     : 0;
@@ -324,7 +327,9 @@ export function isCallMended(later: readonly Work[], earlier: Work): boolean {
   const isScript = SCRIPT.test(called[0] ?? '');
   return later.some((other) => {
     const names = namesIn(other);
-    const isCall = names[0] === called[0] || (!isScript && INTERPRETER.test(names[0] ?? ''));
+    const isCall =
+      names[0] === called[0] ||
+      (!isScript && INTERPRETER.test(names[0] ?? '') && !ONLY_CHECKS.test(other.run));
     return isCall && called.every((name) => names.includes(name));
   });
 }
