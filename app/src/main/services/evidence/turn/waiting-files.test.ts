@@ -34,6 +34,7 @@ test('a refused line is made good once its agent, knowing of that, has done the 
 test.each([
   'for f in letters/*.txt; do sed -i "s/2026/$(make year)/" "$f"; done',
   'for n in Ann Ben; do sed -i "s/2026/$(make year)/" letters/$n.txt; done',
+  "find . -name '*.txt' -exec sed -i 's/2026/2027/' {} +",
   'cat > letters/Ann.txt <<EOF\n$(make year)\nEOF',
   'grep -rl 2026 letters | xargs -I{} sed -i "s/2026/$(make year)/" {}',
   "grep -rlwE '2026|2025' --include='*.txt' --include='*.md' . | xargs sed -i 's/2026/2027/'",
@@ -69,6 +70,8 @@ test.each([
   ['scp page.html me@host:/www', 'varnolt_command', 'scp page.html me@host:/www'],
   ['mail -s Hi ann@b.example < page.html', 'varnolt_command', 'mail -s Hi ann@b.example < page.html'],
   ['tar czf /mnt/site.tgz .', 'varnolt_command', 'tar czf /mnt/site.tgz .'],
+  ['cp -r /mnt/photos .', 'varnolt_command', 'cp -r /mnt/photos .'],
+  ['git restore .', 'varnolt_command', 'git restore .'],
   ['sqlite3 shop.db < "page.html"', 'varnolt_command', 'sqlite3 shop.db < "page.html"'],
   ['sed "s/1/$(make year)/" page.html > next.html', 'varnolt_command', 'cat page.html > next.html'],
   ['sed -i "s/1/$(make year)/" page.html; chmod +x page.html', 'varnolt_command', 'chmod +x page.html'],

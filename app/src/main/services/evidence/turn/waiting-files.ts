@@ -81,8 +81,8 @@ function stampOfAll(path: string): string {
 /** `page="site/My page.html"`, also behind a `cd`, and all letters of `grep -rl 2026 letters | xargs …`. */
 function filesNamed(command: Command): WaitingFile[] {
   const { folder } = command;
-  // What is printed beside the answer is no work.
-  const line = command.line.replace(/\s2>>?\s*\S+/g, '');
+  // What is printed beside the answer is no work. `find . -exec sed …` does that of `find . | xargs sed …`.
+  const line = command.line.replace(/\s2>>?\s*\S+/g, '').replace(/ -exec(?:dir)? /g, ' | xargs ');
   const works = worksOf(command);
   const places = [...new Set([folder, ...works.flatMap((work) => work.folder || [])])];
   const onTheWay = works.flatMap(({ takes }) => takes);
@@ -106,8 +106,9 @@ function filesNamed(command: Command): WaitingFile[] {
     })
     .filter(({ path }) => path !== folder && isWithin(path, folder) && (FILE.test(path) || isFolder(path)))
     .slice(0, FILES_MAX);
-  // `grep -rl 2026 . | xargs sed …`, but no edit makes good for `tar czf /mnt/site.tgz .`
-  const all = changed.length > 0 && names.includes('.') ? places.slice(-1) : [];
+  // `grep -rl 2026 . | xargs sed …`, but no edit makes good for `tar czf /mnt/site.tgz .` or `cp -r /mnt/photos .`
+  const isSearched = changed.length > 0 && !changed.includes('.') && names.includes('.');
+  const all = isSearched ? places.slice(-1) : [];
   return [...files, ...all.map((path) => ({ path, stamp: stampOfAll(path), mayStay: true }))];
 }
 
