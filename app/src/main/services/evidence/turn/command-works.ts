@@ -114,8 +114,10 @@ export function isDeed(words: readonly string[]): boolean {
 }
 
 /** `node till.js dog`, but not `python3 letters.py`, a move or an upload. */
-export const hasInput = (words: readonly string[]): boolean =>
-  scriptRun(words, '')?.includes(' ') ?? / -- \S/.test(words.join(' '));
+export function hasInput(words: readonly string[]): boolean {
+  const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
+  return scriptRun([program, ...rest], '')?.includes(' ') ?? / -- \S/.test(words.join(' '));
+}
 
 function takenBy(call: ProgramCall, place: string): string[] {
   const [program, ...words] = [...(call.program === 'git' ? [] : [call.program]), ...call.rest].filter(

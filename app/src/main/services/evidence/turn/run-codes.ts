@@ -70,7 +70,8 @@ export interface EndedRun {
 }
 
 interface Run {
-  readonly kind: 'run' | 'deed' | 'try';
+  /** `fed`: a try with an input that its words don't show. */
+  readonly kind: 'run' | 'deed' | 'try' | 'fed';
   readonly program: string;
   /** Its arguments, as a pattern of the shell. */
   readonly pattern: string;
@@ -119,14 +120,17 @@ export function withRunCodes(line: string, shell: string): string {
     if (next.some(isRun)) return [];
     const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
     const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
-    const deeds = isOpen ? [] : callsIn(text).filter(isWork);
+    const here = callsIn(text);
+    const deeds = isOpen ? [] : here.filter(isWork);
     // `node till.js dog && echo taken || echo refused` has a word for either end.
     const saysEither = `${sign}${then}` === '&&||' && /^\s*(?:echo|printf)\s/.test(following);
     const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || saysEither;
-    const kind = isTry ? 'try' : 'deed';
+    // `echo dog | node till.js`, `node till.js < dog.txt`
+    const isFed = (words: readonly string[]) => words !== here[0] || /<(?!\()/.test(withoutQuoted(text));
+    const tryOf = (words: readonly string[]) => (isFed(words) ? 'fed' : 'try');
     return [
       ...found.flatMap((words) => runOf(words, isName)),
-      ...deeds.flatMap((words) => runOf(words, isName, kind)),
+      ...deeds.flatMap((words) => runOf(words, isName, isTry ? tryOf(words) : 'deed')),
     ];
   });
   const noted = end ? [...runs, end] : runs;
@@ -150,13 +154,13 @@ export function readRunCodes(output: unknown, stdout?: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const notes = told.filter(Boolean);
   const said = `${stderr}\n${textOf(stdout)}`;
-  const hasRefused = (words: readonly string[]) =>
-    !BROKE_OFF.test(said) && (hasInput(words) || SAYS_USAGE.test(said));
+  const hasRefused = (kind: string | undefined, words: readonly string[]) =>
+    !BROKE_OFF.test(said) && (kind === 'fed' || hasInput(words) || SAYS_USAGE.test(said));
   const runs = notes.flatMap((each): EndedRun[] => {
     const [kind, code, folder = '', ...command] = each.split('\t');
     const run = { command: command.join('\t'), folder, exitCode: Number(code) };
     if (kind === 'run') return [run];
-    return kind === 'deed' || !hasRefused(run.command.split(' ')) ? [{ ...run, isDeed: true }] : [];
+    return kind === 'deed' || !hasRefused(kind, run.command.split(' ')) ? [{ ...run, isDeed: true }] : [];
   });
   const hasPassed = notes.every((each) => each.split('\t')[1] === '0');
   return { stderr, runs, ends: told.length - notes.length, hasPassed };
