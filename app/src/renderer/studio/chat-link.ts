@@ -44,7 +44,7 @@ function takePlaces({ sheet }: StudioState): string[] {
 
 const IN_VIEW = 'The user has ';
 const UNSAVED =
-  'But what they have typed there could not be saved, so the file on the disk has another text. Work with the text that they see, and tell them that it isn\'t saved: "Try again" in its window saves it. They see:';
+  "But what they have typed there could not be saved, so the file on the disk has another text. Work with the text that they see, and tell them that it isn't saved yet: its window says why. They see:";
 
 /** "Make this text shorter": the agent is told which one that is, and finds in it what stands on the screen. */
 async function shownFile(studio: StudioState | undefined): Promise<string> {

@@ -12,6 +12,7 @@ import { pressOver } from '../base/press-over.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { flashDismiss, flashStatus } from '../base/toast.ts';
+import { saveBeforeOthersRead } from '../base/typed-files.ts';
 import { type PlanStage, planChatOf, planStageOf } from '../plan/plan-stage.ts';
 import { openPlanWindow } from '../plan/plan-window.ts';
 import { isSendBusy } from '../send/busy.ts';
@@ -134,6 +135,12 @@ function startStudioState(stage: PlanStage, folder: string): StudioState {
   const onLeave = () => setTimeout(() => pressOver(docOf(studio.sheet)).then(catchUp));
   studio.sheet.addEventListener('focusout', onLeave, { signal });
   saveBeforeLeaving(() => studio.file?.flush?.(), signal);
+  saveBeforeOthersRead(async () => {
+    await studio.file?.flush?.();
+    const path = studio.file?.path ?? '';
+    const waiting = waitingTexts().get(path);
+    return waiting && { path, text: waiting.text };
+  }, signal);
   signal.addEventListener('abort', () => {
     unfollow();
     window.clearInterval(busyWatch);

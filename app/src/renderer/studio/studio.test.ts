@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { NEW_CHAT_SENTINEL } from '../../shared/utils-text.ts';
 import { t } from '../base/i18n.ts';
 import { addTask, dropTask, studioTaskLines, tickTask } from '../base/task-lines.ts';
-import { saveBeforeOthersRead } from '../base/typed-files.ts';
+import { saveBeforeOthersRead, saveTypedFiles } from '../base/typed-files.ts';
 import { ensureChat } from '../chats/ensure-chat.ts';
 import { stepRow } from '../feed/step-row.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
@@ -687,6 +687,8 @@ test('words that a full disk does not take stay in their document, and are writt
   await studioSave(studio, file, 'newer', true);
   expect([studio.file?.text, isMarked()]).toEqual(['newer', true]);
   expect(textsOf('.toast')).toEqual([`${t('studio.savedLater', { why: 'The disk is full' })}✕`]);
+  // A version would lack them, and an agent is told of them.
+  expect(await saveTypedFiles()).toEqual([{ path: file.path, text: 'newer' }]);
 
   // Also in the next studio, and where an agent has written a document meanwhile.
   planStages().forEach(closePlanWindow);

@@ -16,7 +16,7 @@ import { openOwnServerModal, ownErr } from '../../settings/connections/own-serve
 import { chatDisplayTitle } from '../../state/chat-record.ts';
 import { projectBaseName } from '../../state/projects.ts';
 import { liesIn } from '../../studio/studio-folder.ts';
-import { openStudios, type StudioState } from '../../studio/studio-state.ts';
+import type { StudioState } from '../../studio/studio-state.ts';
 import { waitingTexts } from '../../studio/waiting-texts.ts';
 import { mediaState } from '../media-state.ts';
 
@@ -143,7 +143,7 @@ async function devPublish(
   Object.assign(publish, { disabled: true, textContent: t('dev.publishing') });
   unfinished.hidden = true;
   published.hidden = true;
-  await Promise.all([saveTypedFiles(), ...openStudios().map(({ file }) => file?.flush?.())]);
+  await saveTypedFiles();
   const unsaved = [...waitingTexts().keys()].find(
     (path) => kindOf(path) === 'page' && liesIn(path, studio.folder),
   );
