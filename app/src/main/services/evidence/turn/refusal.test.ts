@@ -20,6 +20,7 @@ test.each([
   ['python3 till.py price', 1, `Traceback (most recent call last):\nValueError: ${WORD}`],
   ['node dist/main.js price', 137, WORD],
   ['node tools/check-links.js', 1, 'site/about.html'],
+  ['node tools/check-links.js', 1, 'сайт/цены.html:12:5'],
   ['git push', 1, 'error: failed to push some refs'],
   ['npm install till', 1, 'npm error 404 Not Found'],
 ])('no refusal is `%s` with code %i and "%s"', (line, exitCode, stderr) => {

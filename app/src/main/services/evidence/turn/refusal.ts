@@ -13,7 +13,7 @@ const LAUNCHER =
 /** 126 and more: it never ran, or was ended. */
 const LAST_OWN_CODE = 125;
 /** A check that lists the files with faults refuses nothing, and the answer names them anyway. */
-const ONLY_FILE = /^[\w~-]*[./][\w.~/-]*$/;
+const ONLY_FILE = /^\S*[./]\S+$/;
 const TOLD_LENGTH = { least: 8, most: 300 };
 
 /** With what words the program at the end of a line has refused its input: the first and the last that it said. */
