@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, truncateSync } from 'node:fs';
+import fs, { readdirSync, readFileSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -13,6 +13,21 @@ test('a script that is tried again and again pushes out neither the first table,
   pruneTables(folder);
   const kept = readdirSync(folder).map((name) => Number(readFileSync(join(folder, name), 'utf8')));
   expect(new Set(kept)).toEqual(new Set([0, 1, 3, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15]));
+});
+
+test('an old state that the disk has taken only in part is not kept: it would be brought back cut', () => {
+  const folder = tempFolder();
+  const keep = () =>
+    backupFile({ folder, number: 1, target: '/shop/data.csv', writer: 'PERSON' }, Buffer.from('Ann'), true);
+  const { writeSync } = fs;
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' });
+  const write = vi.spyOn(fs, 'writeSync').mockImplementationOnce((fd) => {
+    writeSync(fd, 'A');
+    throw full;
+  });
+  expect(keep).toThrow(full);
+  write.mockRestore();
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('of the exports that an import deletes day by day the latest stay, and a deleted letter outlives the older ones', () => {

@@ -1,7 +1,8 @@
 // The old bytes of edited files. They lie outside the projects, so no tree, status or watcher sees them.
-import { lstatSync, mkdirSync, unlinkSync, writeFileSync } from 'node:fs';
+import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
+import { codeOf } from '../../../shared/errors.ts';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { inPieces, isData, isDatabase, keptName, mkdirsDurable, writeLargeFile } from '../files/index.ts';
@@ -77,7 +78,13 @@ export function revertBackup(folder: () => string, number: number): RevertBackup
 
 function writePrivate(path: string, bytes: Uint8Array, flush = true, mode = 0o600): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  writeFileSync(path, bytes, { flag: 'wx', mode, flush });
+  try {
+    writeFileSync(path, bytes, { flag: 'wx', mode, flush });
+  } catch (error) {
+    // A full disk has taken a part of it, which would pass for an old state.
+    if (codeOf(error) !== 'EEXIST') rmSync(path, { force: true });
+    throw error;
+  }
 }
 
 export function pruneBackups(folder: string): void {
