@@ -77,6 +77,11 @@ export const editsStrings: Strings = {
     en: 'the user’s disk is full. Tell them to free some space and to write “Go on” then.',
     hy: 'օգտատիրոջ սկավառակը լի է։ Խնդրեք նրան տեղ ազատել և դրանից հետո գրել «Շարունակիր»։',
   },
+  'main.pe.roomNeeded': {
+    ru: 'Для этой правки нужно около {mb} МБ свободного места: назовите это число.',
+    en: 'This change needs about {mb} MB of free space: name them that amount.',
+    hy: 'Այս փոփոխության համար պետք է մոտ {mb} ՄԲ ազատ տեղ․ նշեք այդ թիվը։',
+  },
   'main.pe.badName': {
     ru: 'в имени есть один из знаков \\ : * ? " < > |, а диск проекта их не принимает. Выберите другое имя.',
     en: 'the name holds one of \\ : * ? " < > |, which the disk of this project does not take. Choose another name.',

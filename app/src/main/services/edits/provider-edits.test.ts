@@ -369,7 +369,7 @@ test('a batch that found the disk full has changed nothing, says so, and gives i
   const fillOnTheWay = () => void (++checks === 2 && fillDisk(home));
   expect(await edits.decideBatch(threeChanges(), IDENTITY, fillOnTheWay, yes)).toMatchObject({
     code: 'TASK_BATCH_ROLLED_BACK',
-    error: expect.stringContaining(agent('main.pe.diskFull')),
+    error: expect.stringContaining(`${agent('main.pe.diskFull')} ${agent('main.pe.roomNeeded', { mb: 11 })}`),
   });
   expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
   expect(namesIn(join(backups, 'transactions'))).toEqual([]);

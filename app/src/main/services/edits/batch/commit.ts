@@ -6,7 +6,9 @@ import { dirname, relative } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
+import { agent } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
+import { lstatSync } from '../../../core/safe/patient-fs.ts';
 import { fail } from '../../../core/task-values.ts';
 import type { MadeFile } from '../../evidence/runs/native-run-check.ts';
 import { fsyncDirs, type WaitingFile } from '../../files/index.ts';
@@ -29,6 +31,8 @@ import {
 import { isSame, type Mark, type Receipt, snapshot } from './observe.ts';
 import { rollback } from './rollback.ts';
 
+/** For what else is written meanwhile. */
+const SPARE_MB = 10;
 /** Room for the receipts that join the record later. */
 const RECEIPTS_MAX_BYTES = 1_048_576;
 
@@ -102,7 +106,7 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
         ok: false,
         code: 'TASK_BATCH_ROLLED_BACK',
         recoveryRef: record.id,
-        ...(whatToMend(failure) && { error: notWritten(failure).error }),
+        ...(whatToMend(failure) && { error: notWritten(failure).error + roomNeeded(failure, batch) }),
       };
     } catch {
       await writeState(backupDir, record, 'RECOVERY_REQUIRED').catch((error) =>
@@ -111,6 +115,18 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
       return { ok: false, code: 'TASK_BATCH_RECOVERY_REQUIRED', recoveryRef: record.id };
     }
   }
+}
+
+const sizeAt = (path: string): number => lstatSync(path, { throwIfNoEntry: false })?.size ?? 0;
+
+/** The disk has its room back by now, so nobody could tell how much to free. Old and new texts lie there twice for a while. */
+function roomNeeded(failure: unknown, { entries }: Batch): string {
+  if (!isNoSpace(failure)) return '';
+  const sizes = entries.map(
+    ({ path, content, made }) => sizeAt(path) + (made ? sizeAt(made.at) : Buffer.byteLength(content ?? '')),
+  );
+  const bytes = 2 * sizes.reduce((sum, size) => sum + size, 0);
+  return ` ${agent('main.pe.roomNeeded', { mb: SPARE_MB + Math.ceil(bytes / 1024 / 1024) })}`;
 }
 
 async function prepare(batch: Batch): Promise<EditBatchRecord> {
