@@ -12,7 +12,8 @@ import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.t
 import { scanLooseSegments } from '../../../../control-core/commands/step-effect-report.ts';
 import { leftIn } from '../../../../control-core/commands/substitutions.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
-import { isThere, isWithin } from '../../../core/safe/index.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { isThere, isWithin, readPlainFile } from '../../../core/safe/index.ts';
 import { effectOf, lineOf, onlyLooks } from '../../task-policy/run-kind.ts';
 import { isCheck } from './hidden-failure.ts';
 
@@ -338,12 +339,23 @@ export function isCallMended(later: readonly Work[], earlier: Work): boolean {
 
 export const isDoneBy = (later: readonly Work[], work: Work) => later.some((other) => covers(other, work));
 
-/**
- * What the person wrote meanwhile may ask for other checks: `cargo test --test till` for `cargo test --test shop`, and
- * `cargo run -- bill May` for `cargo run -- bill`.
- */
-export function isDecidedBy(later: readonly Work[], earlier: Work): boolean {
-  const callOf = ({ run, folder }: Work) => run.split(folder ? ' -- ' : ' ')[0];
-  const isSameCall = (other: Work) => !earlier.isEdit && callOf(other) === callOf(earlier);
-  return later.some((other) => (earlier.isTest && other.isTest) || isSameCall(other));
+/** `node send.js`, `make deploy` */
+const REACHES_OUT = /(?:\b|_)(?:send|mail|publish|push|deploy|release|upload|seed|migrat)/i;
+/** `import mailer`, `send_all(bills)`, but no server's `res.send(page)` */
+const SENDS_BY_CODE = new RegExp(`${SENDS.source}|mailer|(?<!\\bres\\.)\\bsend\\w*\\(`, 'i');
+
+/** Nobody misses it if it never ran: a test, or a program of the project that prints something, as `cargo run -- bill` does. */
+export function onlyShows({ program, run, isRun }: Work, { line, folder }: Command): boolean {
+  if (isRun || ASKS.test(run)) return true;
+  const [script = ''] = /^\/.+?\.\w+(?= |$)/.exec(run) ?? [];
+  const isBuilt = line.split(/[\s;(]/).some((word) => /^[^/]+\//.test(word) && basename(word) === program);
+  const isTask = PROJECT_TASK.test(`${run} `) || readArgvRunSignals(run.split(' ')).runClass !== 'NONE';
+  const code = orElse(() => readPlainFile(script).toString(), '');
+  const isOwn = script !== '' || isBuilt || isTask || program === 'cargo';
+  return isOwn && !REACHES_OUT.test(run.replace(folder, '')) && !SENDS_BY_CODE.test(code);
 }
+
+/** `grep -rl a . | xargs sed -i …`, `sed -i … *.rs`, and the same in Python */
+export const changesMany = (line: string): boolean =>
+  /(?:\bxargs|-exec|\bdo)\b.*\b(?:sed|perl)\b|\b(?:sed|perl)\b[^;&|]*[*$]/s.test(withoutQuoted(line)) ||
+  /\b(?:r?glob|walk|readdirSync)\(/.test(line);

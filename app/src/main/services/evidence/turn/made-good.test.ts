@@ -1,8 +1,9 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { configurePlaces } from '../../files/places.ts';
+import { writeTree } from '../project/testing/project-folder.ts';
 import { madeGoodBy } from './made-good.ts';
 import { testedProjects } from './tested-projects.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
@@ -142,27 +143,42 @@ test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DEC
   },
 );
 
+const RENAME = 'grep -rl slot src | xargs sed -i s/slot/berth/';
+
 test.each([
-  ['cargo run -q -- bill 1044 May | tail && cargo test --test till', ['a']],
-  ['cargo test --test till && node send.js', undefined],
-  ['cargo test --test till && git push', undefined],
-  ['python3 send.py May', undefined],
-])(
-  'whether other checks have taken the place of `%s`, which gave way to the next message: %j',
-  (line, madeGood) => {
-    const turn = createTurnSteps();
-    const end = (id: string, sent: string, word: StepWord, answer: object) => {
-      const args = JSON.stringify({ executable: 'sh', argv: ['-c', sent], cwd: '/p' });
-      return madeGoodBy(turn, id, { name: OWN, args, target: '/p', word }, JSON.stringify(answer)).madeGood;
-    };
-    expect(
-      end('a', line, 'HELD_BY_DOOR', { ok: false, code: 'TASK_SOURCE_RECEIPTS_PENDING' }),
-    ).toBeUndefined();
-    expect(end('help', 'python3 send.py --help', 'SUCCEEDED', { ok: true })).toBeUndefined();
-    const next = 'cargo test --test shop | grep result; for n in 7 8; do cargo run -q -- bill $n June; done';
-    expect(end('b', next, 'SUCCEEDED', { ok: true })).toEqual(madeGood);
-  },
-);
+  ['cargo run -q -- bill 1044 May | tail && cargo test --test till', 'never'],
+  ['cargo build && ./target/debug/till bill', 'never'],
+  ['npm test; node bill.js May | head', 'never'],
+  ['cargo fmt && git diff --stat', 'never'],
+  [`${RENAME} && cargo test`, 'until a change'],
+  ['sed -i s/slot/berth/ src/*.rs', 'until a change'],
+  [`git mv src/slots.rs src/berths.rs && ${RENAME}`, 'until a change'],
+  ['cargo test --test till && node send.js', 'always'],
+  ['node remind.js', 'always'],
+  ['cargo test --test till && git push', 'always'],
+  ['python3 send.py May', 'always'],
+  ['rm bill.js', 'always'],
+  ['for n in a b; do rm -r out/$n; done', 'always'],
+  ['tar czf /mnt/site.tgz .', 'always'],
+  ['mv src/*.rs old', 'always'],
+  ['sed -i s/May/June/ bill.js && cargo test', 'always'],
+])('`%s`, which gave way to the next message, is missed %s', (line, missed) => {
+  const folder = tempFolder();
+  writeTree(folder, { 'src/slots.rs': '', 'bill.js': 'res.send(customer.mail)', 'remind.js': 'nodemailer' });
+  const turn = createTurnSteps();
+  const end = (name: string, input: object, code = '') => {
+    const call = { name, args: JSON.stringify(input), target: folder } as const;
+    const word = code ? 'HELD_BY_DOOR' : 'SUCCEEDED';
+    return madeGoodBy(turn, name, { ...call, word }, JSON.stringify({ ok: !code, code })).madeGood;
+  };
+  const run = (sent: string, code?: string) =>
+    end(OWN, { executable: 'sh', argv: ['-c', sent], cwd: folder }, code);
+  expect(run(line, 'TASK_SOURCE_RECEIPTS_PENDING')).toEqual(missed === 'never' ? [OWN] : undefined);
+  expect(run('python3 send.py --help; cargo test')).toBeUndefined();
+  renameSync(join(folder, 'src/slots.rs'), join(folder, 'src/moorings.rs'));
+  const madeGood = end('varnolt_file_edit', { path: join(folder, 'src/moorings.rs') });
+  expect(madeGood).toEqual(missed === 'until a change' ? [OWN] : undefined);
+});
 
 test.each(['FAILED', 'UNKNOWN'] as const)(
   'a mistake that an agent makes on purpose, to see its new test fail, is no failed work (%s)',

@@ -9,11 +9,12 @@ import { asListed } from '../../files/index.ts';
 import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
 import {
   type Command,
+  changesMany,
   isCallMended,
-  isDecidedBy,
   isDoneBy,
   lastChain,
   onlyCalls,
+  onlyShows,
   onlyTells,
   stoppedAt,
   type Work,
@@ -37,8 +38,8 @@ interface Undone {
   readonly toolId: string;
   readonly command: Command;
   readonly isHeld: boolean;
-  /** It gave way to the person's next message. */
-  readonly isPutOff: boolean;
+  /** A search-and-replace that gave way to a message: any later change may be what the person wants in its place. */
+  readonly lapses: boolean;
   /** It does nothing but call scripts. */
   readonly isPlain: boolean;
   readonly left: readonly Work[];
@@ -181,7 +182,8 @@ function decidedSince(
   const hasChanged = isFileTool || countOf(value.appliedFiles) > 0;
   const { path = call?.target } = recordOf(parseRecord(textOf(call?.args)));
   const changed = [textOf(path), ...placesOf(value, value.appliedNames)];
-  const decided = waiting.takeDecided(at, hasChanged ? changed : []);
+  const lapsed = (undoneOf.get(turn) ?? []).flatMap((each) => (hasChanged && each.lapses ? each.toolId : []));
+  const decided = [...waiting.takeDecided(at, hasChanged ? changed : []), ...lapsed];
   const lost = [...new Set([value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names)))];
   const hasRun = value.commandOutcome === 'SUCCEEDED';
   const isLeft = command && call.word !== 'SUCCEEDED' && !isLook;
@@ -243,17 +245,18 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const { line } = command;
   // The project has a Python of its own: what another one could not run is no failed work.
   const isOtherPython = listOf(ownPython).length > 0;
-  const works = worksOf(command).filter(({ program }) => !(isOtherPython && PYTHON.test(program)));
+  const isPutOff = told?.code === 'TASK_SOURCE_RECEIPTS_PENDING';
+  const works = worksOf(command).filter(
+    (work) => !(isOtherPython && PYTHON.test(work.program)) && !(isPutOff && onlyShows(work, command)),
+  );
   const printed = printedIn(answer);
   const isOwnFault = tellsOwnFault(printed);
   // Nor was a look, or a call in a wrong form.
   const isLook = call.word !== 'SUCCEEDED' && onlyTells(line, isOwnFault);
-  if (!line || isLook || (isOtherPython && works.length === 0)) return { madeGood: [toolId] };
+  if (!line || isLook || ((isOtherPython || isPutOff) && works.length === 0)) return { madeGood: [toolId] };
 
   // What such a line has changed was held, though the line itself ran.
-  const isPutOff = told?.code === 'TASK_SOURCE_RECEIPTS_PENDING';
-  const isHeld =
-    isPutOff || call.word === 'HELD_BY_DOOR' || told?.code === 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
+  const isHeld = call.word === 'HELD_BY_DOOR' || told?.code === 'TASK_WORKCOPY_CHANGES_NOT_APPLIED';
   const hasWorked = call.word === 'SUCCEEDED';
   const isPlain = onlyCalls(line);
   const script = scriptIn(line);
@@ -274,8 +277,7 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
    */
   const isDone = (earlier: Undone, work: Work) =>
     earlier.isHeld
-      ? !isHeld &&
-        (isDoneBy(works, work) || (earlier.isPutOff && !onlyTells(line) && isDecidedBy(works, work)))
+      ? !isHeld && isDoneBy(works, work)
       : ((work.isRun || (isPlain && earlier.isPlain)) && isDoneBy(done, work)) ||
         (earlier.isMiscalled && isCallMended(done, work));
   const undone = (undoneOf.get(turn) ?? []).map((each) => ({
@@ -303,7 +305,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
     const waiting = left.map((work) => (isOnTheWay(work) ? { ...work, takes: [], isEdit: true } : work));
     const isMiscalled = [SAYS_USAGE, MISCALLED].some((sign) => sign.test(printed)) || onlyTells(line);
     const isQuestion = works.length === 1 && !isOwnFault && onlyReadsByCode(line);
-    open.push({ toolId, command, isHeld, isPutOff, isPlain, isMiscalled, isQuestion, left: waiting, script });
+    const lapses = isPutOff && changesMany(line);
+    open.push({ toolId, command, isHeld, lapses, isPlain, isMiscalled, isQuestion, left: waiting, script });
   }
   undoneOf.set(turn, open);
   const madeGood = undone.filter((each) => each.left.length === 0).map((each) => each.toolId);
