@@ -375,6 +375,18 @@ test('a batch that found the disk full has changed nothing, says so, and gives i
   expect(namesIn(join(backups, 'transactions'))).toEqual([]);
 });
 
+test('a change that makes long files short needs room for their old texts, and names it', async () => {
+  const long = 'x'.repeat(1_900_000);
+  const { edits, at, home } = project({ 'a.md': long });
+  const change = { path: at('a.md'), content: 'one', beforeRevision: sha256Hex(long) };
+  const id = idOf(edits.proposeReplacement(change));
+  let checks = 0;
+  const fillOnTheWay = () => void (++checks === 2 && fillDisk(home));
+  expect(await edits.decideBatch([id], IDENTITY, fillOnTheWay, yes)).toMatchObject({
+    error: expect.stringContaining(agent('main.pe.roomNeeded', { mb: 16 })),
+  });
+});
+
 test('a batch whose files have all landed when the disk is full holds, and needs no note of that', async () => {
   const { edits, home, texts, threeChanges, backups } = project();
   let checks = 0;

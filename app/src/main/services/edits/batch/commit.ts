@@ -119,13 +119,16 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
 
 const sizeAt = (path: string): number => lstatSync(path, { throwIfNoEntry: false })?.size ?? 0;
 
-/** The disk has its room back by now, so nobody could tell how much to free. Old and new texts lie there twice for a while. */
+/**
+ * The disk has its room back by now, so nobody could tell how much to free. An old text lies in its backup, in the record and in
+ * the next state of that; the old bytes of a made file only in their copy.
+ */
 function roomNeeded(failure: unknown, { entries }: Batch): string {
   if (!isNoSpace(failure)) return '';
-  const sizes = entries.map(
-    ({ path, content, made }) => sizeAt(path) + (made ? sizeAt(made.at) : Buffer.byteLength(content ?? '')),
+  const sizes = entries.map(({ path, content, made }) =>
+    made ? sizeAt(path) + sizeAt(made.at) : 3 * sizeAt(path) + Buffer.byteLength(content ?? ''),
   );
-  const bytes = 2 * sizes.reduce((sum, size) => sum + size, 0);
+  const bytes = sizes.reduce((sum, size) => sum + size, 0);
   return ` ${agent('main.pe.roomNeeded', { mb: SPARE_MB + Math.ceil(bytes / 1024 / 1024) })}`;
 }
 
