@@ -344,6 +344,10 @@ const REACHES_OUT = /(?:\b|_)(?:send|mail|publish|push|deploy|release|upload|see
 /** `import mailer`, `send_all(bills)`, but no server's `res.send(page)` */
 const SENDS_BY_CODE = new RegExp(`${SENDS.source}|mailer|(?<!\\bres\\.)\\bsend\\w*\\(`, 'i');
 
+/** Its letters or tables would be missing. What it prints is not. */
+const WRITES_BY_CODE =
+  /\b(?:write|append)File|(?<!std(?:out|err))\.write\(|write_text|\.save\(|\.to_(?:csv|excel)\(|\b(?:unlink|rmSync|rmtree|os\.remove)/;
+
 /** Nobody misses it if it never ran: a test, or a program of the project that prints something, as `cargo run -- bill` does. */
 export function onlyShows({ program, run, isRun }: Work, { line, folder }: Command): boolean {
   if (isRun || ASKS.test(run)) return true;
@@ -352,7 +356,11 @@ export function onlyShows({ program, run, isRun }: Work, { line, folder }: Comma
   const isTask = PROJECT_TASK.test(`${run} `) || readArgvRunSignals(run.split(' ')).runClass !== 'NONE';
   const code = orElse(() => readPlainFile(script).toString(), '');
   const isOwn = script !== '' || isBuilt || isTask || program === 'cargo';
-  return isOwn && !REACHES_OUT.test(run.replace(folder, '')) && !SENDS_BY_CODE.test(code);
+  return (
+    isOwn &&
+    !REACHES_OUT.test(run.replace(folder, '')) &&
+    ![SENDS_BY_CODE, WRITES_BY_CODE].some((does) => does.test(code))
+  );
 }
 
 /** `grep -rl a . | xargs sed -i …`, `sed -i … *.rs`, and the same in Python */

@@ -155,6 +155,7 @@ test.each([
   [`git mv src/slots.rs src/berths.rs && ${RENAME}`, 'until a change'],
   ['cargo test --test till && node send.js', 'always'],
   ['node remind.js', 'always'],
+  ['node letters.js May', 'always'],
   ['cargo test --test till && git push', 'always'],
   ['python3 send.py May', 'always'],
   ['rm bill.js', 'always'],
@@ -164,7 +165,12 @@ test.each([
   ['sed -i s/May/June/ bill.js && cargo test', 'always'],
 ])('`%s`, which gave way to the next message, is missed %s', (line, missed) => {
   const folder = tempFolder();
-  writeTree(folder, { 'src/slots.rs': '', 'bill.js': 'res.send(customer.mail)', 'remind.js': 'nodemailer' });
+  writeTree(folder, {
+    'src/slots.rs': '',
+    'bill.js': 'res.send(customer.mail); process.stdout.write(sum)',
+    'remind.js': 'nodemailer',
+    'letters.js': 'fs.writeFileSync(`letters/Ann.txt`, text)',
+  });
   const turn = createTurnSteps();
   const end = (name: string, input: object, code = '') => {
     const call = { name, args: JSON.stringify(input), target: folder } as const;
