@@ -180,7 +180,12 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   const { path, made } = change;
   // Whose a table or a mail is nobody can tell, and a page counts as the agent's text.
   if (isData(path)) return { isThere: false, isRun, edits: [] };
-  if (!made) return isRun ? { isThere: false, isKept: true, isRun, edits: [] } : undefined;
+  if (!made) {
+    if (!isRun) return undefined;
+    // The disk may have had no room to keep how a program had left it. Somebody has changed it since.
+    const isKept = !notesOf(path).base || (await compare(change, { mine }, [], true))?.isKept !== false;
+    return { isThere: !isKept, isKept, isRun, edits: [] };
+  }
   if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
   const isOnlyChanged =

@@ -1,6 +1,6 @@
 // The states in which agents and programs have left what people type into, by their digests. Without one, nobody can tell what
 // somebody has done in the file since, but nothing else is lost.
-import { mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { attempt } from '../../core/attempt.ts';
 import { namesIn } from '../../core/look-up.ts';
@@ -11,6 +11,8 @@ import { statesInUse } from './agents-left.ts';
 
 const FILES_MAX = 5_000;
 const MAX_BYTES = 512 * 1024 * 1024;
+/** No state has this name, so one that was left here goes with the next that are pruned. */
+const DRAFT = 'draft';
 
 const folder = () => join(userDataDir(), 'left-states');
 /** An agent may still mend what its command has undone. */
@@ -31,7 +33,10 @@ export function keepState(state: string, from: { readonly text: string } | { rea
     const now = new Date();
     if (isThere(path)) return utimesSync(path, now, now);
     mkdirSync(folder(), { recursive: true, mode: 0o700 });
-    return writeFileSync(path, 'text' in from ? from.text : readFileSync(from.at), { mode: 0o600 });
+    // A full disk takes only a part. What is missing there would pass for the person's words.
+    const draft = join(folder(), DRAFT);
+    writeFileSync(draft, 'text' in from ? from.text : readFileSync(from.at), { mode: 0o600 });
+    return renameSync(draft, path);
   });
 }
 

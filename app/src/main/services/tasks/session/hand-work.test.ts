@@ -1,6 +1,7 @@
 // What a person has done by hand in a file that a script makes again.
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { Paragraph, TextRun } from 'docx';
 import { Workbook } from 'exceljs';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -527,6 +528,22 @@ test('a page that the studio has saved holds of the person only what they typed 
   expect(kept).toEqual(SILENCE);
   expect(lost?.handWork).toEqual(['trip.html (<p>A cup and a hat</p>; taken out: <p>A cup</p>)']);
 });
+
+test.each([
+  ['300 g butter\n', ['cake.html']],
+  ['250 g butter\nNora brings plates\n8 eggs\n', undefined],
+])(
+  'of a page of which a full disk took no note its agent hears only whether something may be missing: %j',
+  async (next, heard) => {
+    const { at, data, answer } = projectWith('cake.html');
+    writeFileSync(at('next'), '250 g butter\n');
+    await answer(MAKE);
+    rmSync(join(data, 'left-states'), { recursive: true });
+    writeFileSync(at('cake.html'), '250 g butter\nNora brings plates\n');
+    writeFileSync(at('next'), next);
+    expect((await answer(MAKE)).heard).toEqual([heard]);
+  },
+);
 
 test('once the agent has put all of the person’s work back with its edit tool nothing stands below the answer', async () => {
   const chat = openChat('auto');
