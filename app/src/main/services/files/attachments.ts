@@ -15,6 +15,7 @@ import { disk, isWithin, opensSecretFile } from '../../core/safe/index.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
 import type { Workers } from '../../core/workers.ts';
+import { writeFileAtomic } from './atomic-write.ts';
 import { attachedPicture, type FitPicture } from './attached-picture.ts';
 import { giveToChat } from './chat-uploads.ts';
 import { extractDocText, hasPlacedText, isDocExt } from './documents/doc-extract.ts';
@@ -96,7 +97,7 @@ async function placeText(docReaders: Workers, path: string): Promise<string | un
   if (!isInUploads(path)) return undefined;
   const read = await extractDocText(docReaders, path, { isWhole: true });
   if (!read.ok) return undefined;
-  attempt('attach text of', () => writeFileSync(textPlace(path), `${read.content}\n`));
+  attempt('attach text of', () => writeFileAtomic(textPlace(path), `${read.content}\n`));
   return read.content;
 }
 
@@ -113,7 +114,7 @@ async function documentRecord(path: string, text: string, copy: Copier): Promise
   const record = textRecord(basename(path), text);
   const copied = await copy(path, basename(path));
   if (copied.kind !== 'file') return record;
-  attempt('attach text of', () => writeFileSync(textPlace(copied.path), `${text}\n`));
+  attempt('attach text of', () => writeFileAtomic(textPlace(copied.path), `${text}\n`));
   return { ...copied, ...record };
 }
 

@@ -1,10 +1,11 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseRecord, textOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { isSafeArg } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
+import { writeFileAtomic } from '../../files/index.ts';
 import type { Task } from './plan-items.ts';
 
 /** Holds the number of the plan's first task: the program keeps those of finished plans, too. */
@@ -15,7 +16,7 @@ const folderOf = (listId: string) =>
 
 export const notePlanStart = (listId: string, taskId: string): void =>
   attempt('[claude] start of the plan not kept', () =>
-    writeFileSync(join(folderOf(listId), START_FILE), taskId),
+    writeFileAtomic(join(folderOf(listId), START_FILE), taskId),
   );
 
 /**
