@@ -39,6 +39,8 @@ export interface Work {
   readonly takes: readonly string[];
   /** Whoever edits the files in another way has done it. Nothing else does a push, a deletion or a run of tests. */
   readonly isEdit: boolean;
+  /** Whether a script is spelt right. It doesn't run. */
+  readonly onlyChecks: boolean;
 }
 
 /** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
@@ -69,8 +71,8 @@ const ADDS_UP = /^--(?:lib|doc)$/;
 const isWrapper = (program: string): boolean => programCallsIn([program, 'a']).length > 1;
 
 const INTERPRETER = /^(?:python[\d.]*|node|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
-/** Whether a script is spelt right. It doesn't run. */
-const ONLY_CHECKS = /^(?:(?:ba|da|z)?sh -n|(?:node|perl|ruby) (?:-c|--check)|php -l) /;
+/** `bash -n release.sh` */
+const ONLY_CHECKS = /^(?:(?:ba|da|z)?sh -n|(?:node|perl|ruby) (?:-w?c|--check)|php -l) /;
 const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 
 /**
@@ -78,7 +80,6 @@ const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
  * for a call of anything else.
  */
 function scriptRun(words: readonly string[], place: string): string | undefined {
-  if (ONLY_CHECKS.test(words.join(' '))) return undefined;
   const at = INTERPRETER.test(words[0] ?? '')
     ? words.findIndex((word, index) => index > 0 && !isFlag(word))
     : 0;
@@ -103,7 +104,7 @@ const isQuestion = (words: readonly string[]): boolean =>
 export function isDeed(words: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
   const call = [program, ...rest];
-  if (isQuestion(rest) || subCommandReads(call)) return false;
+  if (isQuestion(rest) || subCommandReads(call) || ONLY_CHECKS.test(call.join(' '))) return false;
   if (['TEST', 'BUILD'].includes(readArgvRunSignals(call).runClass)) return false;
   const script = scriptRun(call, '');
   if (script) return !script.startsWith('/tmp/');
@@ -195,13 +196,15 @@ export function worksOf({ line, folder }: Command): Work[] {
     const isHelper = isBeside || written.some((path) => `${script} `.startsWith(`${path} `));
     const what = script ? { run: script, folder: '' } : { run, folder: place };
     const takes = takenBy({ program, rest }, place);
-    const isOther = isRun || script || installClass !== 'NONE' || takes.length > 0 || program === 'git';
+    const onlyChecks = ONLY_CHECKS.test(words.join(' '));
+    const isOther =
+      isRun || (script && !onlyChecks) || installClass !== 'NONE' || takes.length > 0 || program === 'git';
     const isChange =
       !isOther && isOnFiles({ program, rest }) && effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
     const reads = subCommandReads(words);
     // What only reads may still write its answer into a file.
     const isEdit = reads || ((isChange || isHelper || GIT_EDITS.test(words.join(' '))) && !SENDS.test(line));
-    return [{ program, ...what, isRun, isTest, isPart, isByName, takes, isEdit, reads }];
+    return [{ program, ...what, isRun, isTest, isPart, isByName, takes, isEdit, reads, onlyChecks }];
   });
   const works = calls.filter(({ reads }) => !reads);
   return works.length > 0 ? works : calls.slice(0, 1);
@@ -294,7 +297,11 @@ function runsMore(later: Work, earlier: Work): boolean {
 const COMPILES =
   /^(?:cargo (?:build|check)|go build \.\/\.{3}|(?:dotnet|swift) build)(?: --(?:offline|locked|quiet|workspace|all-targets))*$/;
 
+/** Who runs a script has checked it, too, but not the other way round. */
+const runsAsMuch = (later: Work, earlier: Work): boolean => !later.onlyChecks || earlier.onlyChecks;
+
 const covers = (later: Work, earlier: Work): boolean =>
+  runsAsMuch(later, earlier) &&
   (later.run === earlier.run ||
     isWider(later.run, earlier.run) ||
     runsMore(later, earlier) ||
@@ -330,10 +337,8 @@ export function isCallMended(later: readonly Work[], earlier: Work): boolean {
   const isScript = SCRIPT.test(called[0] ?? '');
   return later.some((other) => {
     const names = namesIn(other);
-    const isCall =
-      names[0] === called[0] ||
-      (!isScript && INTERPRETER.test(names[0] ?? '') && !ONLY_CHECKS.test(other.run));
-    return isCall && called.every((name) => names.includes(name));
+    const isCall = names[0] === called[0] || (!isScript && INTERPRETER.test(names[0] ?? ''));
+    return isCall && runsAsMuch(other, earlier) && called.every((name) => names.includes(name));
   });
 }
 

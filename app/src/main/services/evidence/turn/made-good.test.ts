@@ -506,8 +506,12 @@ test.each<[string, End[], string[]]>([
       ['cd tools && python3 -u sum.py && python3 ../top.py', 'SUCCEEDED'],
       ['sh june.sh', 'FAILED'],
       ['chmod +x june.sh && cat june.sh; bash -n june.sh', 'SUCCEEDED'],
+      ['perl june.pl', 'FAILED'],
+      ['perl -wc june.pl', 'SUCCEEDED'],
+      ['bash -n july.sh', 'FAILED'],
+      ['./july.sh', 'SUCCEEDED'],
     ],
-    ['0', '2'],
+    ['0', '2', '9'],
   ],
   [
     'a script whose call was mended, and one that did other work',
