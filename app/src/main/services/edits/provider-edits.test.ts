@@ -362,18 +362,25 @@ test('a batch that is stopped at any of its checks leaves the project as it was'
   }
 });
 
-test('a batch that found the disk full has changed nothing, says so, and gives its room back', async () => {
-  const { edits, at, home, texts, threeChanges, backups } = project();
-  let checks = 0;
-  // Its record is written by then, and the new texts are not.
-  const fillOnTheWay = () => void (++checks === 2 && fillDisk(home));
-  expect(await edits.decideBatch(threeChanges(), IDENTITY, fillOnTheWay, yes)).toMatchObject({
-    code: 'TASK_BATCH_ROLLED_BACK',
-    error: expect.stringContaining(`${agent('main.pe.diskFull')} ${agent('main.pe.roomNeeded', { mb: 11 })}`),
-  });
-  expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
-  expect(namesIn(join(backups, 'transactions'))).toEqual([]);
-});
+test.each([
+  ['its record', 1],
+  ['its new texts', 2],
+])(
+  'a batch that found no room for %s has changed nothing, says so, and gives its room back',
+  async (_what, check) => {
+    const { edits, at, home, texts, threeChanges, backups } = project();
+    let checks = 0;
+    const fillOnTheWay = () => void (++checks === check && fillDisk(home));
+    expect(await edits.decideBatch(threeChanges(), IDENTITY, fillOnTheWay, yes)).toMatchObject({
+      code: 'TASK_BATCH_ROLLED_BACK',
+      error: expect.stringContaining(
+        `${agent('main.pe.diskFull')} ${agent('main.pe.roomNeeded', { mb: 11 })}`,
+      ),
+    });
+    expect([texts(), edits.recoveryPlan(at('a.md'))]).toEqual([OLD, null]);
+    expect(namesIn(join(backups, 'transactions'))).toEqual([]);
+  },
+);
 
 test('a change that makes long files short needs room for their old texts, and names it', async () => {
   const long = 'x'.repeat(1_900_000);

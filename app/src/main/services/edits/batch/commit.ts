@@ -80,6 +80,11 @@ export type BatchResult =
 export async function commitBatch(batch: Batch): Promise<BatchResult> {
   const { backupDir } = batch;
   const record = await prepare(batch);
+  // It holds all old texts: on a full disk it may be the first that finds no room.
+  const unwritten = await writeFirst(backupDir, record).catch((error) => {
+    if (isNoSpace(error)) return error;
+    throw error;
+  });
   const waiting = new Map<number, WaitingFile>();
   const closeAll = async () => {
     for (const file of waiting.values()) {
@@ -88,6 +93,7 @@ export async function commitBatch(batch: Batch): Promise<BatchResult> {
     }
   };
   try {
+    if (unwritten) throw unwritten;
     // On disk with the first folder, or with the receipts of the files: before any effect.
     record.status = 'COMMITTING';
     await makeFolders(batch, record);
@@ -133,10 +139,9 @@ function roomNeeded(failure: unknown, { entries }: Batch): string {
 }
 
 async function prepare(batch: Batch): Promise<EditBatchRecord> {
-  const { backupDir, identity, entries } = batch;
+  const { identity, entries } = batch;
   if (!isOneBatch(entries.map(({ path }) => path))) fail('TASK_BATCH_INVALID');
   const id = randomUUID();
-  const file = recordFile(backupDir, id);
   batch.assertCurrent();
   const pinned: BatchEntry[] = [];
   let bytes = 0;
@@ -153,11 +158,13 @@ async function prepare(batch: Batch): Promise<EditBatchRecord> {
   }
   // A record too large to be read back would recover nothing, and stop every later batch.
   if (bytes > RECORD_MAX_BYTES - RECEIPTS_MAX_BYTES) fail('TASK_BATCH_INVALID');
-  const record: EditBatchRecord = { version: 1, id, identity, status: 'PREPARED', entries: pinned };
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  return { version: 1, id, identity, status: 'PREPARED', entries: pinned };
+}
+
+async function writeFirst(backupDir: string, record: EditBatchRecord): Promise<void> {
+  mkdirSync(dirname(recordFile(backupDir, record.id)), { recursive: true, mode: 0o700 });
   await fsyncDirs([transactionsDir(backupDir), backupDir]);
   await writeState(backupDir, record);
-  return record;
 }
 
 /** A command could have left a link or a pipe there. */

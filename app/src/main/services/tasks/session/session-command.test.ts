@@ -88,18 +88,18 @@ test.each(['at once', 'later', 'with other work'] as const)(
   },
 );
 
-test.each<[string, (root: string) => string, object]>([
-  ['took back', (root) => root, { value: { note: expect.stringContaining('disk is full') } }],
-  ['let nobody begin', backupDir, { code: 'TASK_DISK_FULL' }],
+test.each<[string, (root: string) => string]>([
+  ['took back', (root) => root],
+  ['let nobody begin', backupDir],
 ])(
   'what a full disk %s surely is not in the project, and lands with the same call once there is room',
-  async (_name, fullAt, told) => {
+  async (_name, fullAt) => {
     const { run, at, root, journal, page } = openCommands('auto');
     writeFileSync(at('.git/go'), '');
     fillDisk(fullAt(root));
     const answer = await run(RENAME);
-    expect(answer).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
-    expect(answer).toMatchObject(told);
+    const note = expect.stringContaining('disk is full');
+    expect(answer).toMatchObject({ value: { publication: 'NOT_APPLIED', note } });
     expect(journal()).not.toContain('"outcome":"UNKNOWN"');
     callWith(callHere);
     const { stdout } = recordOf(answer.value);
