@@ -76,6 +76,8 @@ type CommonEvent =
       readonly agentId?: string;
       /** Earlier steps that failed or were held, and whose work is done with this one. */
       readonly madeGood?: readonly string[];
+      /** Its card got no yes: it was not done, and is no failure either. */
+      readonly declined?: true;
       /** What a refused edit was to put into its file, or to take out. Unless a later step makes it good, it is missing. */
       readonly missingEdit?: MissingEdit;
       /** Tests or a check that failed did come to a result: the project has a fault. */

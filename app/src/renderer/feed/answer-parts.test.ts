@@ -362,6 +362,28 @@ test('what a later step has made good is no failure of the turn, also in the sav
   expect(texts('.works-summary')).toEqual([head]);
 });
 
+test.each(['DECLINED', 'FAILED'] as const)(
+  'a command whose card got no yes is neither told as done nor as a failure (%s), also in the saved answer',
+  async (outcome) => {
+    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+    playCalls({ persistMessagePatch: () => {} });
+    const line = { label: 'python3 links.py', actKind: 'cmd', actName: '' };
+    // The agent's own shell may not run it, so that it asks the workspace.
+    page.event({ type: 'tool', toolId: 'own', ...line });
+    page.event({ type: 'tool_done', toolId: 'own', outcome: 'DECLINED', madeGood: ['own'] });
+    page.event({ type: 'tool', toolId: 'asked', ...line });
+    page.event({ type: 'tool_done', toolId: 'asked', outcome, declined: true });
+    page.event({ type: 'done', text: 'The check still waits for your yes.' });
+    const head = outcome === 'FAILED' ? '✕2 steps, some without success' : '·2 steps taken';
+    await expect.poll(() => texts('.works-summary')).toEqual([head]);
+    expect(texts('.turn-report li')).toEqual([]);
+    const saved = cInst('claude-1').chat?.messages.at(-1);
+    page.feed.replaceChildren();
+    addBotText(page.feed, 'The check still waits for your yes.', saved);
+    expect(texts('.works-summary')).toEqual([head]);
+  },
+);
+
 test('a turn that goes on after a crash reports what was done before it, too, but not what had failed: only the agent knows what has come of that', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   const died = { role: 'bot', cut: 'died' } as const;

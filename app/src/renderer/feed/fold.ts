@@ -125,6 +125,7 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   if (files.length > 0) row._hasLeft = false;
   const first = closeStep(row, data.toolId, outcome);
+  if (data.declined) row._declined = new Set(row._declined).add(data.toolId);
   if (data.refusal) row._refusals = new Map(row._refusals).set(data.toolId, data.refusal);
   if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);
   if (data.missingEdit) row._refusedEdits = new Map(row._refusedEdits).set(data.toolId, data.missingEdit);

@@ -54,6 +54,8 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: StepOutcome;
   /** Its actions that failed or were held, and whose work a later step has done. */
   _madeGood?: Set<string>;
+  /** Its actions whose card got no yes. */
+  _declined?: Set<string>;
   /** What its refused edits were to put into the file, by the action's id. */
   _refusedEdits?: Map<string, MissingEdit>;
   /** Its tests and checks that have found something. */
@@ -190,11 +192,18 @@ export function settleRuns(rows: ReadonlySet<StepRow>, answer: string): void {
   }
 }
 
+const undoneIn = (row: StepRow): string[] =>
+  [...(row._outcomes ?? [])].flatMap(([id, outcome]) =>
+    outcome === 'SUCCEEDED' || row._madeGood?.has(id) ? [] : id,
+  );
+
 function repaintMadeGood(row: StepRow): void {
-  const isLeft = ([id, outcome]: readonly [string, StepOutcome]) =>
-    outcome !== 'SUCCEEDED' && !row._madeGood?.has(id);
-  row.classList.toggle('made-good', !!row._madeGood && ![...(row._outcomes ?? [])].some(isLeft));
+  row.classList.toggle('made-good', !!row._madeGood && undoneIn(row).length === 0);
 }
+
+/** All that it left undone is what the person did not allow: no tick stands above it, but it is no failure to tell of. */
+export const wasOnlyDeclined = (row: StepRow): boolean =>
+  !!row._declined && undoneIn(row).every((id) => row._declined?.has(id));
 
 export const stepWeight = (row: StepRow): number =>
   Number.isInteger(row._n) && (row._n as number) >= 1 ? (row._n as number) : 1;

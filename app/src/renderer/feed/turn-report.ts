@@ -17,7 +17,7 @@ import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
-import { isCutShort, missingEdits, type StepRow } from './step-row.ts';
+import { isCutShort, missingEdits, type StepRow, wasOnlyDeclined } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 
@@ -227,6 +227,7 @@ const stepOf = (row: StepRow): ReportStep => ({
   // What was held or refused surely never started: the agent's answer may name it as done. A look is no work that is missing.
   failed:
     !row.classList.contains('made-good') &&
+    !wasOnlyDeclined(row) &&
     (row._lastOutcome === 'DECLINED'
       ? foldKeyOf(actKindOf(row.dataset.act)) !== 'look'
       : row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),

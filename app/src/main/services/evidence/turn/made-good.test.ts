@@ -134,12 +134,16 @@ test.each([
   expect(madeGoodBy(createTurnSteps(), 'a', call, 'Too big').madeGood).toEqual(madeGood);
 });
 
-test.each(['TASK_TOOL_CALL_LIMIT', 'TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED'])(
-  'a call past the limit of a long job, beside a mere question, or refused on a card is no failed work (%s)',
-  (code) => {
+test.each([
+  ['TASK_TOOL_CALL_LIMIT', { madeGood: ['a'] }],
+  ['TASK_MESSAGE_ONLY_ASKS', { madeGood: ['a'] }],
+  ['TASK_EXECUTION_DECLINED', { declined: true }],
+])(
+  'a call past the limit of a long job, beside a mere question, or whose card got no yes is no failed work (%s)',
+  (code, end) => {
     const call = { name: OWN, args: '{}', target: '/p', word: 'FAILED' } as const;
     const answer = JSON.stringify({ ok: false, code });
-    expect(madeGoodBy(createTurnSteps(), 'a', call, answer).madeGood).toEqual(['a']);
+    expect(madeGoodBy(createTurnSteps(), 'a', call, answer)).toEqual(end);
   },
 );
 

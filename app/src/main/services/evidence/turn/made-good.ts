@@ -64,12 +64,16 @@ const PYTHON = /^python[\d.]*$/;
 /** What an agent could not read, the answer itself has to tell. */
 const FILE_LOOKS = new Set(['Read', 'Glob', 'Grep', 'read_file', 'list_files']);
 
-/** Changes that nobody has ordered, or that the person has refused on a card. */
-const UNWANTED = new Set(['TASK_MESSAGE_ONLY_ASKS', 'TASK_EXECUTION_DECLINED']);
+/** The person has refused it on a card, or has not answered that in time. */
+const DECLINED = 'TASK_EXECUTION_DECLINED';
+/** Changes that nobody has ordered or allowed. */
+const UNWANTED = new Set(['TASK_MESSAGE_ONLY_ASKS', DECLINED]);
 
 /** What the window is told of a call's end. */
 interface CallEnd {
   readonly madeGood?: string[];
+  /** Its card got no yes. */
+  readonly declined?: true;
   /** It did nothing but test or check the project, and that has found something. */
   readonly foundFaults?: true;
   /** With what words a program of the project has refused its input. */
@@ -212,9 +216,11 @@ export function madeGoodBy(
   const isOwnAffair = call && call.word !== 'SUCCEEDED' && isNoWork(call);
   const missingEdit = call?.word === 'SUCCEEDED' ? undefined : missingEditOf(turn, toolId, call);
   const shown = new Set([...all, ...(isOwnAffair ? [toolId] : []), ...turn.refusedEdits.takeMade()]);
+  const isDeclined = parseRecord(answer)?.code === DECLINED;
+  if (isDeclined) shown.delete(toolId);
   return {
     ...end,
-    ...(missingEdit && { missingEdit }),
+    ...(isDeclined ? { declined: true } : missingEdit && { missingEdit }),
     ...(missing.length > 0 && { missingNames: missing }),
     ...(shown.size > 0 && { madeGood: [...shown] }),
   };
