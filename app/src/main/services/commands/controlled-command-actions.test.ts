@@ -24,6 +24,7 @@ import { recordOf } from '../../../shared/values.ts';
 import { t } from '../../core/i18n.ts';
 import * as permPolicy from '../access/perm-policy.ts';
 import type { FileAccess } from '../actions/file-access.ts';
+import { workspaceToolOutcome } from '../codex/stream/codex-item-outcomes.ts';
 import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
@@ -201,7 +202,7 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
     expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({
       changed: 1,
       changedNames: ['greet.txt'],
-      ...(program === 'make' && { failedRun: 'make' }),
+      failedRun: program,
     });
     read('greet.txt');
   }
@@ -322,6 +323,8 @@ test('a search that finds nothing and a look that finds a difference have done t
   const { run, at } = openCommands('edits');
   writeFileSync(at('fill.js'), "console.log('filled')\n");
   writeFileSync(at('send.js'), "console.log('no connection')\nprocess.exitCode = 1\n");
+  writeFileSync(at('a.test.js'), "require('node:test')('a', () => { throw new Error('no'); });\n");
+  writeFileSync(at('b.test.js'), "require('node:test')('b', () => {});\n");
   const no = { ok: true, outcome: 'SUCCEEDED', value: { exitCode: 1 } };
   expect(await run('grep', '-rnE', 'oldName|old name', '.')).toMatchObject(no);
   for (const line of [
@@ -329,8 +332,23 @@ test('a search that finds nothing and a look that finds a difference have done t
     'ls | grep oldName',
     'sort greet.txt | diff - package.json',
     'cd . && node fill.js 2>&1 | grep -v test | grep -i error',
-  ])
-    expect(await run('bash', '-c', line), line).toMatchObject(no);
+    'node --test b.test.js 2>&1 | tail -20; node fill.js -q | grep -c Maja',
+    "sed -i s/a/b/ fill.js; node --test b.test.js 2>&1 | grep pass; node fill.js > /tmp/l.txt; grep -c '(child)' /tmp/l.txt",
+    'for p in a b; do (cd . && node --test b.test.js | grep -c Diff); done; ls a b 2>/dev/null | grep fmt',
+  ]) {
+    const answer = await run('bash', '-c', line);
+    expect(answer, line).toMatchObject(no);
+    // Claude's step and Codex's are judged by that.
+    const text = JSON.stringify(answer);
+    const call = { executable: 'bash', argv: ['-c', line] };
+    const item = {
+      type: 'dynamicToolCall',
+      tool: 'varnolt_command',
+      arguments: call,
+      contentItems: [{ text }],
+    };
+    expect([appAnswerOutcome(text, call), workspaceToolOutcome(item)]).toEqual(['SUCCEEDED', 'SUCCEEDED']);
+  }
   for (const line of [
     'grep -r oldName missing 2>/dev/null',
     'grep -r oldName missing | grep -v test',
@@ -339,8 +357,12 @@ test('a search that finds nothing and a look that finds a difference have done t
     'node -e "process.exit(3)" | grep oldName',
     'node missing.js 2>&1 | grep oldName',
     'node send.js | grep -q Error',
+    'node send.js | grep -c sent',
+    'node --test a.test.js > /tmp/log 2>&1; grep -c Maja /tmp/log',
+    'node --test b.test.js | tail -3; node -e "process.exit(3)" | grep -c Maja',
+    '(node -e "process.exit(3)"; ls) | grep -c Maja',
   ])
-    expect(await run('bash', '-c', line), line).not.toMatchObject({ outcome: 'SUCCEEDED' });
+    expect(await run('bash', '-lc', line), line).not.toMatchObject({ outcome: 'SUCCEEDED' });
 });
 
 test('a command sees the whole project at its own path; new folders and files are published as one', async () => {

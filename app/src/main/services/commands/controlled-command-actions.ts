@@ -16,9 +16,9 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { copiesFor } from '../edits/kept-copies.ts';
-import { answersByExit, onlySaysNo, tellsError } from '../evidence/turn/exit-answer.ts';
+import { answersByExit, compares, tellsError } from '../evidence/turn/exit-answer.ts';
 import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { hasFailed, reachedEnd, readRunCodes, tellsFailures } from '../evidence/turn/run-codes.ts';
+import { hasFailed, mayHideFailure, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
 import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -313,14 +313,13 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 /** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   if (!result.value) return result;
-  const { stderr, runs: all, ends, hasPassed } = readRunCodes(result.value.stderr, result.value.stdout);
+  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr, result.value.stdout);
   const line = shellLineOf(command);
   const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
   const hasAnswered = last !== undefined && answersByExit(last);
   const isAnswer =
     result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
-  const hasAllPassed = hasPassed && tellsFailures(commandLine(command));
-  const saysNo = isAnswer && onlySaysNo(commandLine(command), last, hasAllPassed);
+  const saysNo = isAnswer && compares(last) && !mayHideFailure(commandLine(command));
   const outcome = saysNo ? 'SUCCEEDED' : result.outcome;
   // What a line that failed has done before is lost.
   const runs = outcome === 'SUCCEEDED' ? all : all.filter(({ isDeed }) => !isDeed);

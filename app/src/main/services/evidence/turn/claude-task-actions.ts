@@ -9,7 +9,7 @@ import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
 import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
-import { lineOfCall, lookWentWell, triedToSearch } from './look-answer.ts';
+import { lineOfCall, lookWentWell } from './look-answer.ts';
 import { hasFailed, onlyPutsAside, runsIn, statementsOf } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -148,9 +148,7 @@ export function commandEnd(answer: string, call: unknown) {
   const runs = runsIn(value);
   const said = textOf(value.stdout) + textOf(value.stderr);
   const unseenProjects = listOf(value.otherProjects).map((root) => basename(textOf(root)));
-  const isAnswer =
-    lookWentWell(line, value.exitCode, said) ||
-    (!runs.some(hasFailed) && triedToSearch(call, line, value.exitCode, said));
+  const isAnswer = lookWentWell(line, value.exitCode, said);
   const isDone = hasBuilt || isAnswer || hasDoneItsWork(call, value);
   const isKept = applied > 0 && !isDone && outcome !== 'SUCCEEDED';
   const isBehindRuns = !isDone && value.commandOutcome === 'FAILED' && !runs.some(hasFailed);

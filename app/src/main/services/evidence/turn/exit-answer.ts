@@ -14,9 +14,7 @@ const SHELL_ERROR = /^(?:(?:\S*\/)?(?:ba|da|z)?sh|\(eval\)):/m;
 /** What Python and Node print of a script that broke off. */
 export const BROKE_OFF = /^(?:Traceback \(most recent|Node\.js v\d)/m;
 export const SAYS_USAGE = /^(?:usage|использование) ?:/im;
-/** Nobody hears of these errors, nor do they end the line: `python3 fill.py 2>&1; grep a x`. */
-const HIDES_ERRORS = /(?:2>|&>|>&)[^;|\n]*[;|\n]/;
-/** Here they may have ended it: `cd web 2>/dev/null && rg a`, `(cd web && rg a) 2>/dev/null`. */
+/** A hidden error may have ended the line: `cd web 2>/dev/null && rg a`, `(cd web && rg a) 2>/dev/null`. */
 const MAY_HIDE_END = /\)\s*(?:2>|&>)|(?:2>|&>)\s*\S+\s+\S/;
 /** Whoever asks a server wants to know whether it works. */
 const ASKS_SERVER = /\bcurl\b/;
@@ -44,7 +42,8 @@ export function tellsError(errors: string, call: readonly string[]): boolean {
   return SHELL_ERROR.test(errors) || BROKE_OFF.test(errors) || begins.some((name) => programs.includes(name));
 }
 
-function compares(call: readonly string[]): boolean {
+/** A search that found nothing, or a look that found a difference, has done its work. What a linter leaves is a fault. */
+export function compares(call: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(call).at(-1) ?? {};
   return COMPARES.test(program === 'git' ? `git ${rest[0]}` : program);
 }
@@ -57,16 +56,9 @@ export function answersByExit(call: readonly string[]): boolean {
 }
 
 /**
- * Whether exit code 1 of this line only says "nothing found" or "there is a difference". Its last call has begun and told
- * of no error. What a linter leaves is a fault.
+ * Whether exit code 1 of a line that ran in an agent's own shell only says "nothing found" or "there is a difference". `said`
+ * holds its errors, too.
  */
-export function onlySaysNo(line: string, last: readonly string[], hasAllPassed: boolean): boolean {
-  const bare = withoutQuoted(line);
-  if (!compares(last) || (!hasAllPassed && HIDES_ERRORS.test(bare))) return false;
-  return hasAllPassed || looksAtFiles(line) || !(ASKS_SERVER.test(line) || bare.includes('|'));
-}
-
-/** The same of a line that ran in an agent's own shell; `said` holds its errors, too. */
 export function lookSaidNo(line: string, exitCode: unknown, said: string): boolean {
   const last = callsIn(line).at(-1);
   if (exitCode !== 1 || !last || !compares(last) || !looksAtFiles(line)) return false;

@@ -47,22 +47,6 @@ test.each([
   expect(appAnswerOutcome(answer, call)).toBe('FAILED');
 });
 
-test.each([
-  [
-    'for p in a b; do (cd $p && cargo fmt --check | grep -c Diff); done; ls a b | grep fmt',
-    true,
-    'SUCCEEDED',
-  ],
-  ['for p in a b; do (cd $p && cargo fmt --check | grep -c Diff); done; ls a b | grep fmt', false, undefined],
-  ['set -e; python3 look.py; ls a b | grep fmt', true, undefined],
-  ['python3 look.py; npm test', true, undefined],
-])('whether `%s` only found nothing when it was tried out (%s)', (line, tryOut, outcome) => {
-  const call = { executable: 'bash', argv: ['-c', line], tryOut };
-  const value = { exitCode: 1, stdout: '0\n', stderr: '' };
-  const answer = JSON.stringify({ ok: false, started: true, outcome: 'FAILED', code: null, value });
-  expect(commandEnd(answer, call).outcome).toBe(outcome);
-});
-
 test('a command that worked tells which files could not come back from it', () => {
   const told = (commandOutcome: string, code = 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') => {
     const value = {

@@ -14,18 +14,6 @@ export function lookWentWell(line: string, exitCode: unknown, said: string): boo
   return (exitCode === 1 && said === '' && looksAtFiles(line)) || lookSaidNo(line, exitCode, said);
 }
 
-/** The last command of `for p in a b; do (cd $p && cargo clippy); done; ls a b | grep fmt` runs whatever has become of the others. */
-const LAST_OF_LIST = /[;\n]([^;\n&]+)$/;
-const STOPS_EARLY = /\bset -\w*e/;
-
-/** Whether a line that was only tried out ends with a search that found nothing. Nothing of it was to be kept. */
-export function triedToSearch(call: unknown, line: string, exitCode: unknown, said: string): boolean {
-  const [, last] = LAST_OF_LIST.exec(line.trim()) ?? [];
-  return (
-    recordOf(call).tryOut === true && !!last && !STOPS_EARLY.test(line) && lookWentWell(last, exitCode, said)
-  );
-}
-
 const SEARCHES = /^ *(?:[ef]?grep|rg|git grep) /;
 const INTO_FOLDER = /^cd [^\s;&|<>]+ *&& */;
 const SILENCED = /2> ?\/dev\/null$/;

@@ -5,12 +5,17 @@ import { scanEveryCommand } from '../../../../control-core/commands/line-scanner
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { lineOf } from '../../task-policy/run-kind.ts';
 import { hasInput, isDeed, writtenBy } from './command-works.ts';
-import { answersByExit, BROKE_OFF, callsIn, SAYS_USAGE } from './exit-answer.ts';
+import { answersByExit, BROKE_OFF, callsIn, looksAtFiles, SAYS_USAGE } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 
 /** With one of these the line's code may be that of another command. */
 const HIDES_CODE = /[|;\n]/;
+/** Here the errors of a program go elsewhere; `curl -s` tells none. */
+const HIDES_ERRORS = /\||2>|&>|>&|\bcurl\b/;
+/** `(node -e "…"; ls) 2>&1 | grep a` */
+const PIPES_GROUP = /(?:[)}]|\b(?:done|fi))\s*(?:\||&>|2>)/;
 const IN_BACKGROUND = /[^&>]&(?![&>])/;
 /**
  * Lines that would notice the functions: `npm start & kill $!` would end the shell around npm, `command -v pnpm` would find
@@ -147,8 +152,7 @@ export function withRunCodes(line: string, shell: string): string {
 }
 
 /**
- * Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun. `hasPassed`:
- * none has failed, nor refused what it was tried with.
+ * Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun.
  */
 export function readRunCodes(output: unknown, stdout?: unknown) {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
@@ -162,8 +166,7 @@ export function readRunCodes(output: unknown, stdout?: unknown) {
     if (kind === 'run') return [run];
     return kind === 'deed' || !hasRefused(kind, run.command.split(' ')) ? [{ ...run, isDeed: true }] : [];
   });
-  const hasPassed = notes.every((each) => each.split('\t')[1] === '0');
-  return { stderr, runs, ends: told.length - notes.length, hasPassed };
+  return { stderr, runs, ends: told.length - notes.length };
 }
 
 /** Whether the shell may count the second call as one of the first pattern: `'-n 13:00'*` takes in `'-n 13:00 a.html'`. */
@@ -179,13 +182,16 @@ export function reachedEnd(line: string, ends: number): readonly string[] | unde
   return calls.length === 1 || ends > alike.filter(isAlike).length ? calls.at(-1) : undefined;
 }
 
-/** `cd tools && python3 fill.py 2>&1 | grep -i error`: of each program in front of the search the shell tells whether it failed. */
-export const tellsFailures = (line: string): boolean => {
-  const before = callsIn(line)
-    .slice(0, -1)
-    .filter((words) => words[0] !== 'cd' && !answersByExit(words));
-  return before.length > 0 && before.every((words) => isRun(words) || isDeed(words));
-};
+/**
+ * Whether something in front of the search that ends a line may have failed unheard. The shell tells how tests, builds and
+ * scripts ended, and a look is no work. Anything else tells its errors itself, unless they go elsewhere: `node -e "…" | grep a`.
+ */
+export function mayHideFailure(line: string): boolean {
+  const isTold = (words: readonly string[]) =>
+    words[0] === 'cd' || answersByExit(words) || isRun(words) || isDeed(words) || looksAtFiles(lineOf(words));
+  const parts = PIPES_GROUP.test(withoutQuoted(line)) ? [line] : statementsOf(line).map(({ text }) => text);
+  return parts.some((part) => HIDES_ERRORS.test(withoutQuoted(part)) && !callsIn(part).every(isTold));
+}
 
 export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
 
