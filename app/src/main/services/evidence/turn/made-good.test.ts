@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { writeTree } from '../project/testing/project-folder.ts';
+import { appAnswerOutcome, trialOutcome } from './claude-task-actions.ts';
 import { madeGoodBy } from './made-good.ts';
 import { testedProjects } from './tested-projects.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
@@ -647,6 +648,27 @@ test('a line that the own shell of an agent may not run, and a plan, are no fail
   expect(steps.trace().steps[0]).not.toHaveProperty('callEffect');
   const plan = { name: 'mcp__varnolt_task_0123456789abcdef__varnolt_task_read', word: 'FAILED' } as const;
   expect(madeGoodBy(steps, 'b', { ...plan, args: '{}', target: '' }, '{}').madeGood).toEqual(['b']);
+});
+
+test('a rename that was held after tests had passed is made good by the same with another look behind it', () => {
+  const steps = createTurnSteps();
+  const end = (id: string, line: string, told: object) => {
+    const call = { executable: 'sh', argv: ['-c', line], cwd: '/p' };
+    const answer = JSON.stringify(told);
+    steps.begin(id, OWN, JSON.stringify(call), '/p');
+    const trial = trialOutcome(answer, call, steps.hasPassedTests);
+    steps.finish(id, trial ?? appAnswerOutcome(answer, call) ?? 'UNKNOWN');
+    return madeGoodBy(steps, id, steps.endedCall(id), answer).madeGood;
+  };
+  const rename = 'grep -rl loan src | xargs sed -i s/loan/checkout/ && npm test';
+  const held = { commandOutcome: 'FAILED', isChangeLost: true, doorWord: 'You have not read a.js.' };
+  end('a', 'npm test', { ok: true });
+  end('b', `${rename} | tail -40; grep -rn loan src`, {
+    ok: false,
+    code: 'TASK_WORKCOPY_CHANGES_NOT_APPLIED',
+    value: held,
+  });
+  expect(end('c', `${rename} | tail -1; git status --short`, { ok: true })).toEqual(['b']);
 });
 
 test('a deletion that was refused is made good once the file is gone from its place', () => {

@@ -246,7 +246,8 @@ function doneBy(turn: object, toolId: string, call: EndedCall | undefined, answe
   const isTry = onlyAsked === true || UNWANTED.has(textOf(told?.code)) || isPutAside;
   if (isPastLimit || isTry || (call?.word === 'FAILED' && FILE_LOOKS.has(call.name)))
     return { madeGood: [toolId] };
-  if (!called || call.word === 'UNKNOWN') return {};
+  // Tests that fail with a change which is gone may count as no run, but the line was to do more than to test.
+  if (!called || (call.word === 'UNKNOWN' && isChangeLost !== true)) return {};
   const command = { ...called, line: withNamed(called.line) };
   const { line } = command;
   // The project has a Python of its own: what another one could not run is no failed work.
