@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { canKillDisks, killDisk } from '../../../../test/dead-disk.ts';
+import { canKillDisks, dyingShare, killDisk } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { isSilent, resolveSafe } from '../../core/safe/index.ts';
 import { closedFolders, configurePlaces, isAllowedPath, missingProject } from './index.ts';
@@ -103,3 +103,23 @@ test.runIf(canKillDisks())(
     expect(isAllowedPath(at('a/file'))).toBe(true);
   },
 );
+
+test.runIf(canKillDisks())('a disk that comes back while the list is looked at stays open', async () => {
+  const { at, list, on } = open();
+  const all = ['shop', 'site', 'slow'].map(at);
+  mkdirSync(at('slow'));
+  const slow = await dyingShare(at('slow'), at('other'));
+  await list.set(all, all);
+  const dead = killDisk(at('shop'));
+  await list.settle();
+  await list.set(all, all);
+  await expect.poll(on).toEqual(['site', 'slow']);
+
+  slow.die();
+  const again = list.set(all, all);
+  dead.revive();
+  await expect.poll(on).toContain('shop');
+  slow.comeBack();
+  await again;
+  expect(on()).toEqual(['shop', 'site', 'slow']);
+});

@@ -39,12 +39,13 @@ export function createProjectList({ gate, getRoots, setRoots, ...deps }: Project
   let away: readonly string[] = [];
 
   async function look(paths: readonly string[]): Promise<ReadonlySet<string>> {
-    const found = await Promise.all(paths.map(lookAtFolder));
-    paths.forEach((path, at) => {
-      const real = found[at];
-      if (real) reals.set(path, real);
-    });
-    return new Set(paths.filter((path, at) => found[at] || isSilent(path)));
+    const found = await Promise.all(
+      paths.map(async (path) => ({ path, real: await lookAtFolder(path), wasSilent: isSilent(path) })),
+    );
+    // One that came back while the others were looked at is there, and may be another folder by now.
+    if (found.some(({ path, wasSilent }) => wasSilent && !isSilent(path))) return look(paths);
+    for (const { path, real } of found) if (real) reals.set(path, real);
+    return new Set(found.filter(({ real, wasSilent }) => real || wasSilent).map(({ path }) => path));
   }
 
   /** Lets go of a folder whose place another one has taken. */
