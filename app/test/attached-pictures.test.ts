@@ -8,6 +8,7 @@ import { relayImageBlocks } from '../src/main/services/claude/launch/claude-imag
 import { imageInputs } from '../src/main/services/codex/turn/codex-images.ts';
 import { attachmentsFromPaths } from '../src/main/services/files/attachments.ts';
 import { giveToChat, pictureFileNote, removeUploads } from '../src/main/services/files/chat-uploads.ts';
+import { fillDisk } from '../src/main/services/files/testing/full-disk.ts';
 import { pictureForModel } from '../src/main/services/media/media-picture.ts';
 import type { AttachmentRecord } from '../src/shared/channels/files.ts';
 import { framesOf, makeMedia } from './clips.ts';
@@ -109,4 +110,11 @@ test('a moving picture stays whole, and a text named like a picture is refused b
     kind: 'doc-error',
     error: t('main.doc.notPicture'),
   });
+});
+
+test('a photo for which the disk has no room is named with that reason, and no half of it stays', async () => {
+  fillDisk(at('data/uploads'));
+  const before = namesIn(at('data/uploads'));
+  expect(await attach('phone.jpg')).toMatchObject({ kind: 'doc-error', error: t('main.files.diskFull') });
+  expect(namesIn(at('data/uploads'))).toEqual(before);
 });

@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import type { AttachmentRecord } from '../../../shared/channels/files.ts';
 import { PROVIDER_IMG_MAX_BYTES } from '../../../shared/channels/providers.ts';
-import { messageOf } from '../../../shared/errors.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
 import { ATTACH_TEXT_EXT } from '../../../shared/file-types.ts';
 import { attempt } from '../../core/attempt.ts';
 import { diskReader, told } from '../../core/disk-reader.ts';
@@ -11,6 +11,7 @@ import { t } from '../../core/i18n.ts';
 import { imageExt } from '../../core/img.ts';
 import { warn } from '../../core/log.ts';
 import { isExistingFile, isFolder } from '../../core/look-up.ts';
+import { whyNotSaved } from '../../core/not-saved.ts';
 import { disk, isWithin, opensSecretFile } from '../../core/safe/index.ts';
 import { statSync } from '../../core/safe/patient-fs.ts';
 import { AI_TEXT_LIMIT, sliceUnicodeChunk } from '../../core/text.ts';
@@ -180,7 +181,7 @@ function copier(
       // Another call of this very moment may have a file of the same name.
       while (existsSync(target)) target = copyTo();
       const copyWhole = async (to: string) => (await told(diskReader(dirname(path)).copy(path, to)))();
-      if (picture?.bytes) writeFileSync(target, picture.bytes);
+      if (picture?.bytes) writeFileAtomic(target, picture.bytes);
       else await copyWhole(target);
       copiedBytes += size;
       // Who puts the photo into the project wants it as it was. Where there is no room for that, the reduced one will do.
@@ -192,7 +193,9 @@ function copier(
       return { name, kind: picture ? 'image' : 'file', path: target, source: `${path} ${mtimeMs}` };
     } catch (error) {
       warn('attach copy:', messageOf(error));
-      return leftOut(name, 'main.doc.notAttached');
+      return isNoSpace(error)
+        ? { name, kind: 'doc-error', error: whyNotSaved(error) }
+        : leftOut(name, 'main.doc.notAttached');
     }
   };
 }
