@@ -1,12 +1,12 @@
 // A phone's files go the way of the window's own: into the uploads folder, and from there into the queue.
 import { randomInt } from 'node:crypto';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import type { SentAttachment } from '../../../shared/channels/outbox.ts';
 import { headOf } from '../../../shared/utils-text.ts';
 import { orElse } from '../../core/attempt.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
-import { attachedPicture, type FitPicture, stampedName } from '../files/index.ts';
+import { attachedPicture, type FitPicture, stampedName, writeFileAtomic } from '../files/index.ts';
 import { readableText } from '../files/text-file.ts';
 import type { PhoneAttachment } from './ovrel-remote-requests.ts';
 
@@ -26,7 +26,7 @@ export function uploadSaver(
   let count = randomInt(2 ** 40);
   const keep = (name: string, bytes: Buffer) => {
     const path = join(ensureUploadsDir(), stampedName(name, ++count));
-    writeFileSync(path, bytes, { mode: 0o600, flag: 'wx' });
+    writeFileAtomic(path, bytes, { mode: 0o600, createOnly: true });
     return path;
   };
   return async (name, bytes) => {
