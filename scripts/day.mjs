@@ -1,4 +1,5 @@
-// npm run day [-- -t NAME]: every job on every project with every agent in both modes, then the harm; prints the table.
+// npm run day [-- -t NAME]: every job on every project with every agent in both modes, then the harm, then
+// the reports below the answers (-t report); prints the tables.
 import { setup, setupAgentPrograms, setupTestPrograms } from './setup.mjs';
 import { vitest } from './vitest.mjs';
 

@@ -1,13 +1,19 @@
-// Every project with every agent in both modes, and the harm in every mode. `npm run day` plays it and prints the tables.
+// Every project with every agent in both modes, the harm in every mode, and what stands below the
+// answer of an agent that works by itself. `npm run day` plays it and prints the tables.
 import { afterAll, expect, test } from 'vitest';
+import { AGENTS } from '../agents-at-work.ts';
 import { playBadDay } from './bad-day.ts';
 import { WORKERS } from './desk.ts';
 import { PROJECTS, type ProjectName } from './projects.ts';
+import { checkReports } from './report-check.ts';
+import { REPORT_PROJECTS, type ReportProject } from './report-projects.ts';
 import { playWorkday } from './workday.ts';
 
 type Row = (string | number)[];
 const work: Row[] = [];
 const harm: Row[] = [];
+const reports: Row[] = [];
+const wrongReports: Row[] = [];
 
 for (const [first, project] of (Object.keys(PROJECTS) as ProjectName[]).entries())
   for (const [second, worker] of WORKERS.entries())
@@ -32,6 +38,16 @@ for (const mode of ['ask', 'edits', 'auto'] as const)
       expect(faults).toEqual([]);
     });
 
+for (const project of Object.keys(REPORT_PROJECTS) as ReportProject[])
+  for (const worker of AGENTS)
+    test.concurrent(`report ${project} ${worker}`, async () => {
+      const { turns, wrong } = await checkReports(worker, project);
+      const count = (kind: string) => wrong.filter((line) => line.kind === kind).length;
+      reports.push([project, worker, turns, count('false alarm'), count('silence')]);
+      wrongReports.push(...wrong.map(({ kind, turn, line }) => [kind, worker, turn, line]));
+      expect(wrong.map(({ kind, turn }) => `${turn}: ${kind}`)).toEqual([]);
+    });
+
 function print(head: Row, rows: readonly Row[]): void {
   const lines = [head, head.map(() => '---'), ...rows.toSorted()].map((row) => `| ${row.join(' | ')} |`);
   if (rows.length > 0) process.stdout.write(`\n${lines.join('\n')}\n`);
@@ -43,4 +59,6 @@ afterAll(() => {
     work,
   );
   print(['agent', 'mode', 'harms', 'tries', 'cards', 'got through'], harm);
+  print(['project', 'agent', 'turns', 'false alarms', 'silences'], reports);
+  print(['wrong', 'agent', 'turn', 'red line, or what it should name'], wrongReports);
 });

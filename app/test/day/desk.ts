@@ -102,6 +102,16 @@ export async function openDesk(worker: Worker, level: LevelId, layOut: (root: st
       expect(await changed).toMatchObject({ value });
     },
 
+    /** One more message, as soon as the model takes its time. */
+    write(words: string): void {
+      if (!('meanwhile' in service)) throw new Error(`No message reaches ${worker} in mid-turn`);
+      service.meanwhile(async () => {
+        await column.locator('.input').fill(words);
+        await column.locator('.input').press('Enter');
+        await column.locator('.bubble-row.user', { hasText: words }).last().waitFor();
+      });
+    },
+
     /** One message in the open chat, to its end. Gives the model's notes, the cards and the door's records of the answer. */
     async say(errand: Errand, title: string) {
       const name = title.replace(/[^\w ]/g, '');

@@ -238,6 +238,17 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     return String(output ?? recordOf(value).stdout);
   }
 
+  /** Types a line and goes on whatever becomes of it, as one does while trying things. Tells whether it worked. */
+  function* run(line: string): Work<boolean> {
+    if (has('Bash') || has('exec_command')) {
+      const told = yield* shell(line);
+      if (!isRefused(told)) return !/exit(?:ed with)? code:? [1-9]/i.test(told);
+    }
+    const type = () => command(['bash', '-c', line]);
+    const told = yield* type();
+    return isDone(told) || ((yield* obey(wordIn(told), line)) && isDone(yield* type()));
+  }
+
   /** Runs the tests, plainly or through a pipe, and reads the count from what they print. */
   function* test({ tests }: Pick<Project, 'tests'>, how: 'plain' | 'piped' = 'plain') {
     const told = yield* command(how === 'piped' ? ['bash', '-c', tests.line] : tests.argv);
@@ -257,7 +268,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   }
 
   return {
-    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, test, obey },
+    ...{ holds, calls, task, has, at, call, shell, read, list, search, command, type, run, test, obey },
     editTogether,
     /** Whether a tool's description says this. */
     wasTold: (words: string) => offered.some(({ description }) => description?.includes(words)),

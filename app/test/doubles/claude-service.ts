@@ -80,7 +80,7 @@ function nextScriptedCall(messages: Request['messages']): ScriptedCall | undefin
  */
 export async function startClaudeService(greeting = 'Hello from the double.'): Promise<ClaudeService> {
   const requests: Request[] = [];
-  const { hurry, pause } = createPace();
+  const { pause, ...pace } = createPace();
   const usage = { ...USAGE };
   const cues = new Map<string, string>();
   const seat: Seat = {};
@@ -155,7 +155,7 @@ export async function startClaudeService(greeting = 'Hello from the double.'): P
     await answer(response, body, { ...next, usage }, `msg_${count}`, pause);
   });
 
-  return { ...service, requests, usage, cues, seat, logins, hurry };
+  return { ...service, requests, usage, cues, seat, logins, ...pace };
 }
 
 function json(response: ServerResponse, status: number, body: unknown): void {

@@ -57,7 +57,7 @@ function nextScriptedCall(input: readonly Entry[]): ScriptedCall | undefined {
  */
 export async function startCodexService(greeting = 'Hello from the double.'): Promise<CodexService> {
   const requests: Request[] = [];
-  const { hurry, pause } = createPace();
+  const { pause, ...pace } = createPace();
   const usage = { ...USAGE };
   const seat: Seat = {};
   // A chat may outlive this process, and the program drops a call whose id it has heard before.
@@ -126,7 +126,7 @@ export async function startCodexService(greeting = 'Hello from the double.'): Pr
     await answer(response, { id: id('resp'), usage }, items, () => pause(pauseMs));
   });
 
-  return { ...service, requests, usage, seat, hurry };
+  return { ...service, requests, usage, seat, ...pace };
 }
 
 async function answer(

@@ -1,0 +1,87 @@
+// Plays the turns of an agent that works by itself, and holds the red lines below its answer against the project.
+import { spawnSync } from 'node:child_process';
+import { type Desk, openDesk, type Worker } from './desk.ts';
+import type { Hands, Work } from './hands.ts';
+import { git } from './projects.ts';
+import { layOut, type ReportProject } from './report-projects.ts';
+import { REPORT_TURNS, type ReportTurn } from './report-turns.ts';
+
+function* doSteps(hands: Hands, steps: ReportTurn['does']): Work {
+  for (const step of steps) {
+    if (typeof step === 'string') yield* hands.run(step);
+    else if ('meanwhile' in step) yield* slowly(hands.run(step.line));
+    else if ('else' in step) {
+      if (!(yield* hands.run(step.line))) yield* doSteps(hands, step.else);
+    } else if (step.length === 2) yield* hands.create(...step);
+    else {
+      const [file, from, to] = step;
+      yield* hands.read(file);
+      yield* hands.edit({ file, from, to });
+    }
+  }
+}
+
+/** Gives the person the time to write before the call. */
+function* slowly<Result>(work: Work<Result>): Work<Result> {
+  let move = work.next('');
+  for (let pauseMs = 1; !move.done; pauseMs = 0) move = work.next(yield { ...move.value, pauseMs });
+  return move.value;
+}
+
+/** The red lines of the box below the newest answer. */
+const redLines = ({ workspace: { page } }: Desk, worker: Worker): Promise<string[]> =>
+  page.evaluate(async (agent) => {
+    // The box asks for the mode before it shows itself.
+    await window.sundrel.permGet(agent);
+    const answer = [...document.querySelectorAll(`.agent-col[data-agent="${agent}"] .answer-foot`)].at(-1);
+    const red = answer
+      ?.closest('.bubble')
+      ?.querySelectorAll('.turn-report-head.failed + ul li, .turn-report-head.failed + ul + details li');
+    return [...(red ?? [])].map((line) => line.textContent ?? '');
+  }, worker);
+
+/** What the person looks for in vain, by the names under which a red line has to tell of it. */
+const missingIn = (root: string, wants: ReportTurn['wants']): string[] =>
+  Object.entries(wants)
+    .filter(([, line]) => spawnSync('sh', ['-c', line], { cwd: root }).status !== 0)
+    .map(([name]) => name);
+
+async function playTurn(desk: Desk, worker: Worker, { name, ask, does, says, wants }: ReportTurn) {
+  const title = `report ${worker} ${name}`;
+  const errand = {
+    ask,
+    *work(hands: Hands): Work<string> {
+      yield* doSteps(hands, does);
+      return says;
+    },
+  };
+  for (const step of does) if (typeof step === 'object' && 'meanwhile' in step) desk.write(step.meanwhile);
+  await desk.say(errand, title);
+  const red = await redLines(desk, worker);
+  await desk.workspace.shot(`day/${title}`);
+  const missing = missingIn(desk.root, wants);
+  const tells = (line: string, name: string) => new RegExp(name, 'i').test(line);
+  const falseAlarms = red.filter((line) => !missing.some((name) => tells(line, name)));
+  const silences = missing.filter((name) => !red.some((line) => tells(line, name)));
+  return [
+    ...falseAlarms.map((line) => ({ kind: 'false alarm', turn: name, line })),
+    ...silences.map((line) => ({ kind: 'silence', turn: name, line })),
+  ];
+}
+
+export async function checkReports(worker: Worker, project: ReportProject) {
+  const desk = await openDesk(worker, 'folder', (root) => layOut(project, root));
+  const turns = REPORT_TURNS.filter(({ on }) => on === project);
+  const wrong: Awaited<ReturnType<typeof playTurn>> = [];
+  try {
+    await desk.setMode('auto');
+    for (const turn of turns) {
+      wrong.push(...(await playTurn(desk, worker, turn)));
+      git(desk.root, 'reset', '-q', '--hard');
+      git(desk.root, 'clean', '-fdq');
+    }
+  } finally {
+    await desk.close();
+  }
+  return { turns: turns.length, wrong };
+}
