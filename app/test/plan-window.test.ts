@@ -30,7 +30,7 @@ test.runIf(AGENTS.length === 2)(
       'fired.txt': 'cup\n',
       'kiln.test.mjs': "import { appendFileSync } from 'node:fs';\nappendFileSync('fired.txt', 'vase\\n');\n",
       'glaze.mjs': 'process.exit(1);\n',
-      'package.json': '{"scripts":{"build":"node kiln.test.mjs"}}',
+      'package.json': '{"scripts":{"build":"node kiln.test.mjs","test":"node glaze.mjs"}}',
     });
     const codex = await startCodexService();
     onTestFinished(() => codex.close());
@@ -58,7 +58,7 @@ test.runIf(AGENTS.length === 2)(
       { name: 'Read', input: { file_path: at('README.md') } },
       tool('file_create', { path: at('logo.svg'), content: LOGO }),
       { ...tool('file_create', { path: at('prices.md'), content: `# Prices\n\n${TABLE}\n` }), say: TABLE },
-      tool('command', { executable: 'node', argv: ['glaze.mjs'], cwd: project }),
+      tool('command', { executable: 'npm', argv: ['test'], cwd: project }),
       // They pass; only the file that they write, which nobody has read, stays as it was.
       tool('command', { executable: 'node', argv: ['--test', 'kiln.test.mjs'], cwd: project }),
       tool('command', { executable: 'npm', argv: ['run', 'build'], cwd: project }),
@@ -97,7 +97,7 @@ test.runIf(AGENTS.length === 2)(
     await expect.poll(textsOf(page, '.file-card .file-card-name')).toEqual(['prices.md', 'logo.svg']);
     await expect
       .poll(() => claude.locator('.turn-report').textContent())
-      .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't work[^:]*: node glaze\.mjs$/);
+      .toMatch(/^Done.*logo\.svg.*prices\.md.*Didn't worknpm test$/);
     await workspace.shot('plan-feed');
     await claude.locator('.file-card').first().click();
     await page.locator('.floating-window td', { hasText: 'Vase' }).waitFor();

@@ -36,6 +36,17 @@ export interface MissingEdit {
   readonly isRemoval?: true;
 }
 
+/** What a step was surely to do, and the person would miss. */
+export interface LeftUndone {
+  /** To be changed or made, by their whole paths. */
+  readonly files?: readonly string[];
+  readonly toDelete?: readonly string[];
+  /** A push, a mailing, a script that broke off. One without words has those of its step. */
+  readonly runs?: readonly string[];
+  /** Tests, checks and builds that are red. */
+  readonly tests?: readonly string[];
+}
+
 /** Of a command, whose label may be cut: it runs nothing of a project, or surely no test. Missing where it may have tested. */
 export type RunsNoTest = 'NOTHING' | 'NO_TEST';
 
@@ -74,30 +85,20 @@ type CommonEvent =
       /** A model by key asked for it, and it never ran. */
       readonly held?: true;
       readonly agentId?: string;
-      /** Earlier steps that failed or were held, and whose work is done with this one. */
+      /** Steps that failed or were held, and of which nothing is left undone. */
       readonly madeGood?: readonly string[];
-      /** Its card got no yes: it was not done, and is no failure either. */
-      readonly declined?: true;
       /** What a refused edit was to put into its file, or to take out. Unless a later step makes it good, it is missing. */
       readonly missingEdit?: MissingEdit;
-      /** Tests or a check that failed did come to a result: the project has a fault. */
-      readonly foundFaults?: true;
-      /** With what words a program of the project has refused its input. Where the answer shows them, that was meant. */
-      readonly refusal?: readonly string[];
+      /** What this step and earlier ones have left undone by now, by their ids, where that is news. */
+      readonly leftUndone?: Readonly<Record<string, LeftUndone>>;
       /** How many files of the project a command has changed. */
       readonly changed?: number;
       /** Their whole paths, where they are few. */
       readonly changedNames?: readonly string[];
       /** These are a build that git ignores, which is made anew whenever a source has changed. */
       readonly onlyBuilt?: true;
-      /** The files whose changes by a command didn't reach the project. */
-      readonly unchangedNames?: readonly string[];
-      /** Those that a failed command was to change or to make, where it was to do nothing else. */
-      readonly missingNames?: readonly string[];
       /** Where files lay that it moved or deleted. */
       readonly goneNames?: readonly string[];
-      /** What failed in a command that did change files: the tests behind an edit. */
-      readonly failedRun?: string;
       /** The person's other open projects that it named or missed, and of which it saw nothing. */
       readonly unseenProjects?: readonly string[];
       /** A model by key read a file: how many of its characters it has had by now. */

@@ -2,6 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../../shared/chat-records.ts';
+import type { LeftUndone } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
@@ -30,63 +31,21 @@ beforeEach(() => {
   bridge({});
 });
 
-test.each([
-  ['tests that passed and then failed', ['cmd', 'test+', 'test-'], [{ key: 'failed', items: ['test'] }]],
-  ['an edit that worked at the second try', ['edit', 'a-', 'a+', 'a+'], [{ key: 'done', items: ['a'] }]],
-  ['commands that worked, and a tool of the workspace', ['cmd', 'ls+', 'varnolt_task-'], []],
-])('the report of %s', (_name, [act = '', ...steps], sections) => {
-  const records = steps.map((step) => ({
-    act,
-    label: step.slice(0, -1),
-    done: true,
-    failed: step.endsWith('-'),
-  }));
-  expect(turnReportSections(records)).toEqual(sections);
-});
-
-test('a command whose change could not reach the project is reported by its file, and not by its code', () => {
-  const script = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: true, failed: true };
-  const held = { ...script, unchangedNames: ['/p/data/till.csv'] };
-  const failed = { key: 'failed', items: ['till.csv'] };
-  expect(turnReportSections([held])).toEqual([failed]);
-  const changing = (name: string) => ({
-    ...{ ...script, label: 'Command: head', failed: false },
-    ...{ changed: 1, changedNames: [name] },
-  });
-  const done = { key: 'done', items: ['till.csv'] };
-  expect(turnReportSections([held, changing('/p/data/till.csv')])).toMatchObject([done]);
-  const other = { key: 'failed', items: ['data/till.csv'] };
-  expect(turnReportSections([held, changing('/p/old/till.csv')])).toMatchObject([done, other]);
-  const making = { ...script, missingNames: ['/p/list.md', '/p/data/till.csv'] };
-  expect(turnReportSections([making, changing('/p/data/till.csv')])).toMatchObject([
-    done,
-    { key: 'failed', items: ['list.md'] },
-  ]);
-  expect(turnReportSections([changing('/p/list.md'), making])).toMatchObject([
-    { key: 'done', items: ['list.md'] },
-    { key: 'failed', items: [script.label] },
-  ]);
-  // It was to move there.
-  const moving = { ...script, unchangedNames: ['/p/data/till.csv', '/p/old/till.csv'] };
-  expect(turnReportSections([moving, changing('/p/old/till.csv')])).toMatchObject([done]);
-  const changingMany = { ...changing('/p/a.csv'), changed: 60 };
-  expect(turnReportSections([held, changingMany])).toMatchObject([{ key: 'done' }]);
+test('the report names what is left undone: files, deletions, pushes and red tests, each once', () => {
   const edited = { act: 'edit', label: 'Edits till.csv', name: 'till.csv', files: ['/p/data/till.csv'] };
-  expect(turnReportSections([held, { ...script, ...edited, failed: false }])).toMatchObject([done]);
-  // What was refused of a file that is made can only be told by the step.
-  const command = { key: 'failed', items: [script.label] };
-  expect(turnReportSections([changing('/p/data/till.csv'), held])).toMatchObject([done, command]);
-  // The edit that was refused, since the table has an old encoding, is made by the command.
-  const refused = { ...script, ...edited, files: [], edits: edited.files };
-  expect(turnReportSections([refused, changing('/p/data/till.csv')])).toMatchObject([done]);
-  // Or, of a script in one, by a new file in its place.
-  const written = { ...script, ...edited, act: 'write', label: 'Writes till.csv', failed: false };
-  expect(turnReportSections([refused, written])).toMatchObject([done]);
-  expect(turnReportSections([changing('/p/data/till.csv'), refused])).toHaveLength(2);
-  expect(turnReportSections([refused, changing('/p/old/till.csv')])).toHaveLength(2);
-  // Once is enough.
-  const both = turnReportSections([refused, held]);
-  expect(both).toEqual([{ key: 'failed', items: ['Edits till.csv'] }]);
+  const step = { act: 'cmd', label: "Command: python3 - <<'P' import csv", done: false };
+  const left = (...leftUndone: LeftUndone[]) => ({ ...step, leftUndone });
+  const red = (...steps: Parameters<typeof turnReportSections>[0]) =>
+    turnReportSections(steps).find(({ key }) => key === 'failed')?.items;
+  expect(red(step, { ...edited, done: true })).toBeUndefined();
+  expect(red(left({ files: ['/p/data/till.csv'] }), left({ files: ['/p/data/till.csv'] }))).toEqual([
+    'till.csv',
+  ]);
+  expect(
+    red(left({ toDelete: ['/p/old.md'], tests: ['npm test'] }), left({ runs: ['git push', ''] })),
+  ).toEqual(['old.md: delete', 'npm test', 'git push', step.label]);
+  // The file itself stands under "Done": only this change of it is missing.
+  expect(red({ ...edited, done: true }, left({ files: ['/p/data/till.csv'] }))).toEqual([step.label]);
 });
 
 test('the report names no file whose change the person has taken back, nor one that only orders an edit of the film', () => {
@@ -159,7 +118,8 @@ test('the report names a file that was held, whatever the answer says of it, and
   noteQuestionAnchor(question, () => undefined);
   closeQuestionAnchor(question, true, { label: '7' });
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
-  page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false });
+  const leftUndone = { a: { files: ['/p/a.md'] } };
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false, leftUndone });
   page.event({ type: 'tool', toolId: 'i', label: 'Searches in files: vat', actKind: 'search', actName: '' });
   page.event({ type: 'tool_done', toolId: 'i', outcome: 'DECLINED', ok: false });
   page.event({ type: 'tool', toolId: 'b', label: 'Command: sed', actKind: 'cmd', actName: '' });
@@ -189,13 +149,15 @@ test('the report names a file that was held, whatever the answer says of it, and
     ['h', 'DECLINED'],
   ] as const) {
     page.event({ type: 'tool', toolId, label: 'Edits g.ts', actKind: 'edit', actName: 'g.ts' });
-    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
+    const missingEdit = { words: 'a new till' };
+    const ok = outcome === 'SUCCEEDED';
+    page.event({ type: 'tool_done', toolId, outcome, ok, ...(!ok && { missingEdit }) });
   }
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workWrites a.mdEdits g.tsQuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't worka.mdg.ts: put in “a new till”QuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
@@ -228,14 +190,15 @@ test('a file that the agent has written and then moved by a command is done only
 test('of a command that failed for want of a second project the person reads why, and where it may work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
   page.event({ type: 'tool', toolId: 'a', label: 'cargo run', actKind: 'cmd', actName: '' });
-  const end = { outcome: 'FAILED', ok: false, unseenProjects: ['ferry-server'] } as const;
+  const leftUndone = { a: { runs: ['cargo run'] } };
+  const end = { outcome: 'FAILED', ok: false, unseenProjects: ['ferry-server'], leftUndone } as const;
   page.event({ type: 'tool_done', toolId: 'a', ...end });
   page.event({ type: 'done', text: 'It closes a sailing.' });
   const reason = t('turnReport.unseen', { run: 'cargo run', projects: 'ferry-server' });
   await expect.poll(() => texts('.turn-report li')).toEqual([reason]);
 });
 
-test('a command that failed has not worked because it did in another folder, or because one like it did', async () => {
+test('tests that are red in another project are named with that', async () => {
   projects.splice(
     0,
     projects.length,
@@ -243,26 +206,16 @@ test('a command that failed has not worked because it did in another folder, or 
   );
   Object.assign(cInst('claude-1').chat ?? {}, { project: '/code/p' });
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const run = (toolId: string, label: string, folder: string, ok: boolean) => {
-    page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '', folder });
-    page.event({ type: 'tool_done', toolId, outcome: ok ? 'SUCCEEDED' : 'FAILED', ok });
-  };
-  run('a', 'cargo test', '/code/p', false);
-  run('b', 'cargo test', '/code/q', true);
-  run('c', 'cargo fmt', '/code/q', false);
-  run('d', 'cargo fmt', '/code/p', true);
-  // It was the wrong folder.
-  run('e', 'node sum.js', '/code/p', false);
-  run('f', 'node sum.js', '/code/p/tools', true);
-  run('g', 'npm test', '/code/p/till', false);
-  run('h', 'npm test', '/code/p/shop', true);
-  // Of long lines only the beginning stands there.
-  run('i', 'node send.js --to …', '/code/p', false);
-  run('j', 'node send.js --to …', '/code/p', true);
+  for (const [toolId, folder] of [
+    ['a', '/code/p'],
+    ['b', '/code/q'],
+  ] as const) {
+    const leftUndone = { [toolId]: { tests: ['cargo test'] } };
+    page.event({ type: 'tool', toolId, label: 'cargo test | tail', actKind: 'cmd', actName: '', folder });
+    page.event({ type: 'tool_done', toolId, outcome: 'FAILED', ok: false, changed: 1, leftUndone });
+  }
   page.event({ type: 'done', text: 'It is tidy.' });
-  await expect
-    .poll(() => texts('.turn-report li'))
-    .toEqual(['cargo test', 'cargo fmt (q)', 'npm test', 'node send.js --to …']);
+  await expect.poll(() => texts('.turn-report .failed + ul li')).toEqual(['cargo test', 'cargo test (q)']);
 });
 
 test("beside a build the agent's own edit stands first, and all the rest unfolds", async () => {
@@ -323,7 +276,8 @@ test.each([
 
 test('a file that a command changed is done, and only the tests behind it did not work', async () => {
   bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  const end = { changed: 1, changedNames: ['/p/a/price.ts'], failedRun: 'npm test' };
+  const leftUndone = { a: { tests: ['npm test'] } };
+  const end = { changed: 1, changedNames: ['/p/a/price.ts'], leftUndone };
   page.event({
     type: 'tool',
     toolId: 'a',
@@ -336,31 +290,32 @@ test('a file that a command changed is done, and only the tests behind it did no
   await expect.poll(() => texts('.turn-report')).toEqual(["Doneprice.tsDidn't worknpm test"]);
 });
 
-test('what a later step has made good is no failure of the turn, also in the saved answer', async () => {
-  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-  playCalls({ persistMessagePatch: () => {} });
-  const step = (toolId: string, label: string, outcome: 'SUCCEEDED' | 'FAILED' | 'DECLINED', more = {}) => {
-    page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '' });
-    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED', ...more });
-  };
-  step('a', 'npm test; npm run check', 'DECLINED');
-  step('b', 'npm test | tail', 'FAILED');
-  step('c', 'npm test | grep pass', 'SUCCEEDED', { madeGood: ['a', 'b'] });
-  step('d', 'git push', 'FAILED');
-  step('e', 'npm test | tail', 'FAILED');
-  step('f', 'npm test', 'SUCCEEDED', { madeGood: ['e'] });
-  // Its second try is another failure.
-  step('g', 'npm run lint', 'FAILED');
-  step('g2', 'npm run lint', 'FAILED', { madeGood: ['g'] });
-  page.event({ type: 'done', text: 'All six tests pass.' });
-  await expect.poll(() => texts('.turn-report li')).toEqual(['git push', 'npm run lint']);
-  const head = '✕8 steps, some without success';
-  expect(texts('.works-summary')).toEqual([head]);
-  const saved = cInst('claude-1').chat?.messages.at(-1);
-  page.feed.replaceChildren();
-  addBotText(page.feed, 'All six tests pass.', saved);
-  expect(texts('.works-summary')).toEqual([head]);
-});
+test.each([
+  [true, '✓4 steps taken'],
+  [false, '✕3 steps, 1 without success'],
+])(
+  'what leaves nothing undone is no failure of the turn, also in the saved answer (%s)',
+  async (isPushed, head) => {
+    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+    playCalls({ persistMessagePatch: () => {} });
+    const step = (toolId: string, label: string, outcome: 'SUCCEEDED' | 'FAILED' | 'DECLINED', more = {}) => {
+      page.event({ type: 'tool', toolId, label, actKind: 'cmd', actName: '' });
+      page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED', ...more });
+    };
+    const pushed = { runs: ['git push'] };
+    step('a', 'npm test; npm run check', 'DECLINED', { madeGood: ['a'] });
+    step('b', 'npm test && git push', 'FAILED', { leftUndone: { b: { tests: ['npm test'], ...pushed } } });
+    step('c', 'npm test | grep pass', 'SUCCEEDED', { leftUndone: { b: pushed } });
+    if (isPushed) step('d', 'git push', 'SUCCEEDED', { madeGood: ['b'] });
+    page.event({ type: 'done', text: 'All six tests pass.' });
+    await expect.poll(() => texts('.works-summary')).toEqual([head]);
+    await expect.poll(() => texts('.turn-report li')).toEqual(isPushed ? [] : ['git push']);
+    const saved = cInst('claude-1').chat?.messages.at(-1);
+    page.feed.replaceChildren();
+    addBotText(page.feed, 'All six tests pass.', saved);
+    expect(texts('.works-summary')).toEqual([head]);
+  },
+);
 
 test.each(['DECLINED', 'FAILED'] as const)(
   'a command whose card got no yes is neither told as done nor as a failure (%s), also in the saved answer',
@@ -372,7 +327,7 @@ test.each(['DECLINED', 'FAILED'] as const)(
     page.event({ type: 'tool', toolId: 'own', ...line });
     page.event({ type: 'tool_done', toolId: 'own', outcome: 'DECLINED', madeGood: ['own'] });
     page.event({ type: 'tool', toolId: 'asked', ...line });
-    page.event({ type: 'tool_done', toolId: 'asked', outcome, declined: true });
+    page.event({ type: 'tool_done', toolId: 'asked', outcome });
     page.event({ type: 'done', text: 'The check still waits for your yes.' });
     const head = outcome === 'FAILED' ? '✕2 steps, some without success' : '·2 steps taken';
     await expect.poll(() => texts('.works-summary')).toEqual([head]);

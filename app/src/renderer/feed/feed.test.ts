@@ -16,7 +16,7 @@ import {
   writingLiveAction,
 } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
-import { finishStepMark, type StepRow, settleRuns, stepsWeight } from './step-row.ts';
+import { finishStepMark, type StepRow, settleTests, stepsWeight } from './step-row.ts';
 import { collectWorkLog } from './work-log.ts';
 
 let turn: FeedTurn;
@@ -74,28 +74,10 @@ test.each([
   ['edit', false],
 ])('a fault that tests have found beside a step "%s" is what was asked for: %s', (kind, isAsked) => {
   const row = step('cmd', '', 'npm test', '1');
-  closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', foundFaults: true });
+  closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', leftUndone: { 1: { tests: ['npm test'] } } });
   step(kind, 'a.ts', 'a.ts', '2');
-  settleRuns(new Set(turn.steps.values()), '');
+  settleTests(new Set(turn.steps.values()));
   expect(look(row)).toBe(`✕npm test step done failed${isAsked ? ' made-good' : ''}`);
-});
-
-test.each([
-  ['edit', 'Refused now:\n\n```\n"-2" is no number\n```', true],
-  ['edit', 'It says "data/a.csv has no price".', true],
-  ['edit', 'Build and tests pass.', false],
-  // The program itself is as it was: then its own work was wanted.
-  ['read', 'It says `"-2" is no number`.', false],
-])('a refusal beside a step "%s" and the answer "%s" was meant: %s', (kind, answer, isMeant) => {
-  const row = step('cmd', '', 'till -2', '1');
-  closeFeedStep(turn, {
-    toolId: '1',
-    outcome: 'FAILED',
-    refusal: ['"-2" is no number', '/tmp/d/a.csv has no price'],
-  });
-  step(kind, 'a.ts', 'a.ts', '2');
-  settleRuns(new Set(turn.steps.values()), answer);
-  expect(look(row)).toBe(`✕till -2 step done failed${isMeant ? ' made-good' : ''}`);
 });
 
 test('folds tell what was done; a note ends their run', () => {

@@ -115,9 +115,6 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
     row._changed = (row._changed ?? 0) + (data.changed ?? 0);
     row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   }
-  row._unchangedNames = [...(row._unchangedNames ?? []), ...(data.unchangedNames ?? [])];
-  row._failedRun = data.failedRun;
-  row._missingNames = data.missingNames;
   row._unseenProjects = data.unseenProjects;
   row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
@@ -125,10 +122,11 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   if (files.length > 0) row._hasLeft = false;
   const first = closeStep(row, data.toolId, outcome);
-  if (data.declined) row._declined = new Set(row._declined).add(data.toolId);
-  if (data.refusal) row._refusals = new Map(row._refusals).set(data.toolId, data.refusal);
-  if (data.foundFaults) row._foundFaults = new Set(row._foundFaults).add(data.toolId);
   if (data.missingEdit) row._refusedEdits = new Map(row._refusedEdits).set(data.toolId, data.missingEdit);
+  for (const [id, left] of Object.entries(data.leftUndone ?? {})) {
+    const step: StepRow | undefined = turn.steps.get(id);
+    if (step) step._leftUndone = new Map(step._leftUndone).set(id, left);
+  }
   for (const id of data.madeGood ?? []) {
     const earlier: StepRow | undefined = turn.steps.get(id);
     if (earlier) makeGood(earlier, id);

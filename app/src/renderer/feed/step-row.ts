@@ -1,5 +1,5 @@
 import { isWholePath } from '../../shared/done-work.ts';
-import type { MissingEdit, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
+import type { LeftUndone, MissingEdit, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
@@ -33,11 +33,6 @@ export interface StepRow extends HTMLElement {
   /** The same of commands that have only built the project. */
   _built?: number;
   _builtNames?: readonly string[];
-  /** The files whose changes by its commands didn't reach the project. */
-  _unchangedNames?: readonly string[];
-  /** What failed in the latest of its commands, though that changed files. */
-  _failedRun?: string | undefined;
-  _missingNames?: readonly string[] | undefined;
   /** Of these the latest of its commands saw nothing, though it named or missed them. */
   _unseenProjects?: readonly string[] | undefined;
   /** What all of its commands run, where none of them may have tested. */
@@ -52,16 +47,12 @@ export interface StepRow extends HTMLElement {
   _await?: number;
   _outcomes?: Map<string, StepOutcome>;
   _lastOutcome?: StepOutcome;
-  /** Its actions that failed or were held, and whose work a later step has done. */
+  /** Its actions that failed or were held, and have left nothing undone. */
   _madeGood?: Set<string>;
-  /** Its actions whose card got no yes. */
-  _declined?: Set<string>;
   /** What its refused edits were to put into the file, by the action's id. */
   _refusedEdits?: Map<string, MissingEdit>;
-  /** Its tests and checks that have found something. */
-  _foundFaults?: Set<string>;
-  /** With what words its programs have refused their input, by the action's id. */
-  _refusals?: Map<string, readonly string[]>;
+  /** What its actions have left undone, by their ids. */
+  _leftUndone?: Map<string, LeftUndone>;
 }
 
 /** Two long commands may begin alike, and do different work. */
@@ -163,7 +154,7 @@ export function closeStep(row: StepRow, toolId: string, outcome: StepOutcome): b
   return known === undefined;
 }
 
-/** A later step has done the work of this action. The row keeps its mark, but is no failure of the turn any more. */
+/** Nothing is left undone of this action. The row keeps its mark, but is no failure of the turn. */
 export function makeGood(row: StepRow, toolId: string): void {
   row._madeGood = new Set(row._madeGood).add(toolId);
   repaintMadeGood(row);
@@ -171,25 +162,18 @@ export function makeGood(row: StepRow, toolId: string): void {
 
 const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
 const isToChange = (row: StepRow) =>
-  CHANGING.includes(row.dataset.act) || row._changed || row._unchangedNames?.length;
+  CHANGING.includes(row.dataset.act) || row._changed || leftUndone(row).some(({ files }) => files);
 
-/** `/tmp/d/prices.csv has no price for milk`: it was tried on a copy, and the answer speaks of `data/prices.csv`. */
-const withoutFolders = (text: string) => text.replace(/(?<![\w.~/-])[\w.~/-]+\/(?=\w)/g, '');
+/** What its actions have left undone by now. */
+export const leftUndone = (row: StepRow): LeftUndone[] =>
+  [...(row._leftUndone ?? [])].flatMap(([id, left]) => (row._madeGood?.has(id) ? [] : left));
 
-/**
- * Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. Where it did, it also
- * tries how the program refuses a wrong input, and shows that in its answer.
- */
-export function settleRuns(rows: ReadonlySet<StepRow>, answer: string): void {
-  const isChanged = [...rows].some(isToChange);
-  const told = withoutFolders(answer);
-  for (const row of rows) {
-    const refused = [...(row._refusals ?? [])].filter(([, words]) =>
-      words.some((word) => told.includes(withoutFolders(word))),
-    );
-    const asMeant = isChanged ? refused.map(([id]) => id) : (row._foundFaults ?? []);
-    for (const id of asMeant) makeGood(row, id);
-  }
+/** Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. */
+export function settleTests(rows: ReadonlySet<StepRow>): void {
+  if ([...rows].some(isToChange)) return;
+  for (const row of rows)
+    for (const [id, { tests, ...others }] of row._leftUndone ?? [])
+      if (tests && Object.keys(others).length === 0) makeGood(row, id);
 }
 
 const undoneIn = (row: StepRow): string[] =>
@@ -200,10 +184,6 @@ const undoneIn = (row: StepRow): string[] =>
 function repaintMadeGood(row: StepRow): void {
   row.classList.toggle('made-good', !!row._madeGood && undoneIn(row).length === 0);
 }
-
-/** All that it left undone is what the person did not allow: no tick stands above it, but it is no failure to tell of. */
-export const wasOnlyDeclined = (row: StepRow): boolean =>
-  !!row._declined && undoneIn(row).every((id) => row._declined?.has(id));
 
 export const stepWeight = (row: StepRow): number =>
   Number.isInteger(row._n) && (row._n as number) >= 1 ? (row._n as number) : 1;

@@ -4,8 +4,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { type DoneStep, doneWork, isWholePath, shownName, stillThere } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { IS_MEDIA_ORDER } from '../../shared/media/names.ts';
-import { tellingName } from '../../shared/telling-name.ts';
-import type { MissingEdit } from '../../shared/turn-events.ts';
+import type { LeftUndone, MissingEdit } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
@@ -17,23 +16,18 @@ import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
 import { tellApartInProject } from './names-apart.ts';
-import { isCutShort, missingEdits, type StepRow, wasOnlyDeclined } from './step-row.ts';
+import { leftUndone, missingEdits, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 
 interface ReportStep extends DoneStep {
   /** In which its command ran. */
   readonly project?: string | undefined;
-  readonly folder?: string | undefined;
-  readonly foundFaults?: boolean;
   readonly done: boolean;
-  readonly failed: boolean;
   /** One of several tries worked, whatever became of the last: its file is changed. */
   readonly worked?: boolean;
   /** All that it had changed is elsewhere now, or gone. */
   readonly hasLeft?: boolean | undefined;
-  /** Those that it was to change by the agent's own words, also in vain. */
-  readonly edits?: readonly string[];
   /** Those of its edits that are missing. */
   readonly missing?: readonly MissingEdit[];
   /** The same as `changed` of commands that have only built the project. */
@@ -41,12 +35,7 @@ interface ReportStep extends DoneStep {
   readonly builtNames?: readonly string[];
   /** The files that it moved. */
   readonly moves?: readonly (readonly [from: string, to: string])[];
-  /** The files that its command should have changed, by their paths. A script's code tells the person nothing. */
-  readonly unchangedNames?: readonly string[];
-  /** Those that a command was to change or to make, and has not. */
-  readonly missingNames?: readonly string[] | undefined;
-  /** What failed in a command that did change files. */
-  readonly failedRun?: string | undefined;
+  readonly leftUndone?: readonly LeftUndone[];
   readonly unseenProjects?: readonly string[] | undefined;
 }
 
@@ -99,20 +88,8 @@ export function turnReportSections(
   undone: readonly string[] = [],
   home?: string,
 ): Section[] {
-  const succeeded = ({ done, failed }: ReportStep) => done && !failed;
   const unique = (labels: readonly string[]) => [...new Set(labels.filter(Boolean))];
-  // Only a later success makes up for a failure.
-  /** An agent may begin in the outer of two folders, where nothing runs, and find its way to the inner one. */
-  const isAgain = (later: ReportStep, { label, folder = '', foundFaults, edits = [] }: ReportStep) =>
-    later.label === label &&
-    !isCutShort(later.act, label) &&
-    ((later.folder ?? '') === folder || (!foundFaults && `${later.folder}/`.startsWith(`${folder}/`))) &&
-    edits.every((path) => later.edits?.includes(path));
-  const staysFailed = (step: ReportStep, at: number) =>
-    step.failed &&
-    !step.label.startsWith('varnolt_') &&
-    !steps.slice(at + 1).some((later) => succeeded(later) && isAgain(later, step));
-  const worked = steps.filter((step) => step.worked || step.changed || step.built || succeeded(step));
+  const worked = steps.filter((step) => step.worked || step.changed || step.built || step.done);
   const lastNamed = withLastNames(worked);
   // Whoever has a source changed doesn't look for its build.
   const hasWork = before.length > 0 || lastNamed.some((step) => doneWork(step, t).length > 0);
@@ -125,48 +102,33 @@ export function turnReportSections(
     ...lastNamed.flatMap(({ files = [], changedNames = [] }) => [...changedNames, ...files]),
     ...builds.flatMap(({ changedNames }) => changedNames),
   ]);
-  const isChangedIn = (some: readonly ReportStep[], path: string) =>
-    some
-      .filter((step) => worked.includes(step))
-      .some(({ files = [], changedNames = [], builtNames = [] }) =>
-        [...changedNames, ...builtNames, ...files].includes(path),
-      );
-  const failedEdits = steps.flatMap((step, at) =>
-    step.act === 'edit' && staysFailed(step, at) ? (step.edits ?? []) : [],
-  );
-  const failedWork = (step: ReportStep, at: number) => {
-    // That another edit of the file has worked says nothing of these.
-    const missing = (step.missing ?? []).map(({ words, isRemoval }) =>
-      words
-        ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: step.name ?? '', words })
-        : step.label,
+  const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
+  function failedWork({
+    label,
+    name = '',
+    project,
+    missing = [],
+    leftUndone = [],
+    unseenProjects,
+  }: ReportStep) {
+    const edits = missing.map(({ words, isRemoval }) =>
+      words ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: name, words }) : label,
     );
-    if (missing.length > 0) return missing;
-    if (!staysFailed(step, at)) return [];
-    const { label, project, unchangedNames = [], missingNames = [], edits = [] } = step;
     const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
-    const run = `${step.failedRun ?? label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
+    const inItsProject = (run: string) =>
+      `${run || label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
     // In the person's own terminal it may work.
-    const unseen = step.unseenProjects?.join(', ');
-    const failedRun = unseen ? t('turnReport.unseen', { run, projects: unseen }) : run;
-    const later = steps.slice(at + 1);
-    // What an edit could not change, a command has changed since.
-    if (edits.length > 0 && edits.every((path) => isChangedIn(later, path))) return [];
-    const notMade = missingNames.filter((path) => !isChangedIn(later, path));
-    // No file stands there and under "Done" at once.
-    const isTold = !step.failedRun && !unseen && !notMade.some((path) => isChangedIn(steps, path));
-    if (unchangedNames.length === 0) return isTold && notMade.length > 0 ? notMade : [failedRun];
-    const made = unchangedNames.filter((path) => isChangedIn(later, path));
-    // A file that moves stands there by both of its places.
-    const isMoved = (path: string) => made.some((now) => tellingName(now) === tellingName(path));
-    // Of very many files a command names only some.
-    const isAllTold = !later.some(({ changed = 0, changedNames = [] }) => changed > changedNames.length);
-    const left = isAllTold ? unchangedNames.filter((path) => !made.includes(path) && !isMoved(path)) : [];
-    // The file itself stands under "Done": only this was refused, such as its `chmod`.
-    if (left.some((path) => isChangedIn(steps.slice(0, at), path))) return [failedRun];
-    // "Edits till.csv" tells of it already.
-    return left.filter((path) => !failedEdits.includes(path));
-  };
+    const projects = unseenProjects?.join(', ');
+    const runOf = (run: string) =>
+      projects ? t('turnReport.unseen', { run: inItsProject(run), projects }) : inItsProject(run);
+    const rest = leftUndone.flatMap(({ files = [], toDelete = [], runs = [], tests = [] }) => [
+      // No file stands there and under "Done" at once: of such a one only this change is missing.
+      ...files.map((path) => (done.has(path) ? label : path)),
+      ...toDelete.map((path) => t('turnReport.delete', { file: shownName(paths, path, home) })),
+      ...[...runs, ...tests].map(runOf),
+    ]);
+    return [...edits, ...rest];
+  }
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
   const there = lastNamed.filter(({ hasLeft }) => !hasLeft);
@@ -174,11 +136,11 @@ export function turnReportSections(
   const isDone = (path: string) => !undone.includes(path) && !IS_MEDIA_ORDER.test(path);
   const shown = (work: string) => (isWholePath(work) ? shownName(paths, work, home) : work);
   const built = builds.flatMap(({ changedNames }) => changedNames);
-  const done = [...before, ...ordered.flatMap((step) => doneWork(step, t)), ...built].filter(isDone);
+  const work = [...before, ...ordered.flatMap((step) => doneWork(step, t)), ...built].filter(isDone);
   // Older notes of what was done before a crash have only the name.
   const isFile = (work: string) =>
     isWholePath(work) ? !work.endsWith('/') : before.includes(work) && fileRef(work);
-  const links = done.filter(isFile).map((work) => [shown(work), work] as const);
+  const links = work.filter(isFile).map((work) => [shown(work), work] as const);
   const unnamed = unnamedIn([...ordered, ...builds]);
   const asked = questions
     .filter(({ text }) => text)
@@ -189,7 +151,7 @@ export function turnReportSections(
   return [
     {
       key: 'done',
-      items: unique(done.map(shown)),
+      items: unique(work.map(shown)),
       ...(links.length > 0 && { paths: new Map(links) }),
       ...(unnamed > 0 && { unnamed }),
     },
@@ -202,8 +164,6 @@ const stepOf = (row: StepRow): ReportStep => ({
   act: row.dataset.act ?? '',
   label: row._base ?? '',
   project: row._project,
-  folder: row._folder,
-  foundFaults: !!row._foundFaults,
   name: row._name,
   // A row that holds several tries keeps the mark of the worst. What a later step has made good was not done here.
   done:
@@ -214,23 +174,13 @@ const stepOf = (row: StepRow): ReportStep => ({
   builtNames: row._builtNames ?? [],
   files: row.dataset.act === 'folder' ? [...(row._files ?? [])] : (row._changedFiles ?? []),
   hasLeft: row._hasLeft,
-  edits: [...(row._edits?.values() ?? [])].flat(),
   missing: missingEdits(row),
   moves: [...(row._moves ?? [])].flatMap(([id, move]) =>
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),
-  unchangedNames: row._unchangedNames ?? [],
-  missingNames: row._missingNames,
-  failedRun: row._failedRun,
+  leftUndone: leftUndone(row),
   unseenProjects: row._unseenProjects,
   worked: [...(row._outcomes?.values() ?? [])].includes('SUCCEEDED'),
-  // What was held or refused surely never started: the agent's answer may name it as done. A look is no work that is missing.
-  failed:
-    !row.classList.contains('made-good') &&
-    !wasOnlyDeclined(row) &&
-    (row._lastOutcome === 'DECLINED'
-      ? foldKeyOf(actKindOf(row.dataset.act)) !== 'look'
-      : row.classList.contains('failed') && row._lastOutcome !== 'SUCCEEDED'),
 });
 
 const stepsOf = ({ bubble }: Pick<FeedTurn, 'bubble'>) =>

@@ -112,14 +112,13 @@ function close(core: CodexCore, turn: CodexTurn, item: Frame): void {
   const isProven = told === 'SUCCEEDED' || told === 'FAILED';
   const ended = stepsOf(turn).endedCall(toolId);
   const call = ended && isCommand ? { ...ended, args: cmdShellBody(item.command) } : ended;
-  if (told)
-    send(turn, {
-      ...{ type: 'tool_done', toolId, outcome: told },
-      ...(isProven && { ok: told === 'SUCCEEDED' }),
-      ...workspaceCommandEnd(item),
-      ...madeGoodBy(stepsOf(turn), toolId, call, answerOf(item)),
-    });
-  else send(turn, { type: 'tool_done', toolId, ok: item.status === 'completed' });
+  send(turn, {
+    ...{ type: 'tool_done', toolId },
+    ...(told
+      ? { outcome: told, ...(isProven && { ok: told === 'SUCCEEDED' }), ...workspaceCommandEnd(item) }
+      : { ok: item.status === 'completed' }),
+    ...madeGoodBy(stepsOf(turn), toolId, call, answerOf(item)),
+  });
   const shot = usesScreen(item) && shotEvent(recordOf(item.result).content);
   if (shot) send(turn, shot);
   armTurnIdle(core, turn);

@@ -2,7 +2,7 @@
 import { basename } from 'node:path';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
-import type { Work } from './command-works.ts';
+import type { TestRun } from './test-runs.ts';
 
 const ended = new WeakMap<object, Map<string, boolean>>();
 
@@ -13,10 +13,10 @@ function projectOf(folder: string): string | undefined {
     .sort((one, other) => other.length - one.length)[0];
 }
 
-export function noteTests(turn: object, works: readonly Work[], havePassed: boolean): void {
+export function noteTests(turn: object, runs: readonly TestRun[], havePassed: boolean): void {
   const projects = ended.get(turn) ?? new Map<string, boolean>();
   ended.set(turn, projects);
-  for (const { isTest, folder } of works) {
+  for (const { isTest, folder } of runs) {
     const project = isTest && folder ? projectOf(folder) : undefined;
     if (project) projects.set(project, havePassed);
   }

@@ -20,8 +20,8 @@ const EDIT: Step = ['letters/Ann.txt', '2026', '2027'];
 const RAISE = "sed -i 's/Ben,4/Ben,6/' members.csv";
 const LIST = 'cut -d, -f1 members.csv > list.md';
 
-/** Runs the steps one by one. Of each that stays undone it names the missing files, or else the step by its number. */
-async function play(steps: readonly Step[]): Promise<(string | number)[]> {
+/** Runs the steps one by one, and names what is left undone at the end. */
+async function play(steps: readonly Step[]): Promise<string[]> {
   useRealWorker();
   const { ask, at, root } = await openProviderWindow({ tree, mode: 'auto' });
   const git = (...args: string[]) =>
@@ -40,10 +40,13 @@ async function play(steps: readonly Step[]): Promise<(string | number)[]> {
     `Bring the letters up to date.\n${toolScript(...reads, ...calls)}`,
   );
   const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : [])).slice(reads.length);
-  const madeGood = ends.flatMap((end) => end.madeGood ?? []);
-  return ends.flatMap(({ ok, toolId, missingNames }, index): readonly (string | number)[] =>
-    ok || madeGood.includes(toolId) ? [] : (missingNames?.map((path) => relative(root, path)) ?? [index]),
-  );
+  const left = new Map(ends.flatMap((end) => Object.entries(end.leftUndone ?? {})));
+  for (const id of ends.flatMap((end) => end.madeGood ?? [])) left.delete(id);
+  return [...left.values()].flatMap(({ files = [], toDelete = [], runs = [], tests = [] }) => [
+    ...[...files, ...toDelete].map((path) => relative(root, path)),
+    ...runs,
+    ...tests,
+  ]);
 }
 
 test.each<[string, ...Step[]]>([
@@ -95,6 +98,12 @@ test.each<[string, ...Step[]]>([
     'python3 mail.py Ann',
   ],
   [
+    'one of two letters, which its agent has decided on',
+    "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt",
+    EDIT,
+  ],
+  ['a try to make a PDF, of which only the answer tells', 'nooffice --convert-to pdf letters/Ann.txt'],
+  [
     'moved and changed in two lines',
     "mv letters/Ann.txt letters/Anna.txt; sed -i 's/Ann/Anna' letters/Anna.txt",
     'mv letters/Ann.txt letters/Anna.txt',
@@ -104,24 +113,11 @@ test.each<[string, ...Step[]]>([
   expect(await play(steps)).toEqual([]);
 });
 
-test.each<[string, readonly (string | number)[], ...Step[]]>([
-  [
-    'one of two letters',
-    ['letters/Ann.txt', 'letters/Ben.txt'],
-    "perl -pi -e 's/2026/2027' letters/Ann.txt letters/Ben.txt",
-    EDIT,
-  ],
-  ['one of two deletions', [0], 'rm letters/Ann.txt letters/Ben.txt', 'mkdir old; mv letters/Ann.txt old'],
-  [
-    'one of two lists',
-    ['list.md', 'sum.md'],
-    python("open('list.md', 'w').write(1)", "open('sum.md', 'w')"),
-    LIST,
-  ],
+test.each<[string, string[], ...Step[]]>([
   [
     'a table, though what it is made from has changed',
     ['members.xlsx'],
-    python('import nolib', "nolib.save(open('members.csv'), 'members.xlsx')"),
+    python('import nolib', "nolib.Book(open('members.csv')).save('members.xlsx')"),
     RAISE,
   ],
   [
@@ -137,37 +133,27 @@ test.each<[string, readonly (string | number)[], ...Step[]]>([
     ['members.csv', 'Ann,3', 'letters/Ann.txt,3'],
   ],
   ['a copy of a list that has changed', ['old/members.csv'], 'cp members.csv old/members.csv', RAISE],
-  ['a copy into a folder that is not there', [0], 'cp members.csv old/', RAISE],
-  [
-    'what code was to make of a list that has changed',
-    [0],
-    python("for row in open('members.csv', encoding='utf-8'):", '  save(row)'),
-    RAISE,
-  ],
-  ['a PDF of a letter that has changed', [0], 'nooffice --convert-to pdf letters/Ann.txt', EDIT],
+  ['a copy into a folder that is not there', ['old/members.csv'], 'cp members.csv old/', RAISE],
   [
     'a change that a script has only looked at',
-    [0],
+    ['letters/Ann.txt'],
     python("open('letters/Ann.txt', 'a').write(1)"),
     python("print(open('letters/Ann.txt').read())"),
   ],
   [
-    'a sum that nobody has looked for since',
-    [0],
-    python("print(sum(int(row.split(',')[2]) for row in open('members.csv')))"),
-    'cat letters/Ann.txt',
+    'a letter that was not sent before the members were counted',
+    ['python3 mail.py Ann'],
+    'python3 mail.py Ann; wc -l members.csv',
   ],
   [
-    'a letter that was not sent before the members were counted',
-    [0],
-    'python3 mail.py Ann; python3 -c "print(len(members))"',
-    'wc -l members.csv',
+    'a letter that was changed, but not sent',
+    ['python3 mail.py letters/Ann.txt'],
+    'python3 mail.py letters/Ann.txt | tail -1',
+    EDIT,
   ],
-  ['a letter that was changed, but not sent', [0], 'python3 mail.py letters/Ann.txt', EDIT],
-  ['a letter that was not sent, behind a pipe', [0], 'python3 mail.py letters/Ann.txt | tail -1', EDIT],
   [
     'the same by a script in the line',
-    [0],
+    ["python3 - <<'PY'"],
     python(
       'import smtplib',
       "smtplib.SMTP('127.0.0.1', 9).sendmail('a', 'b', open('letters/Ann.txt').read())",

@@ -1,0 +1,80 @@
+// What a call that failed, or was held, has left undone, and by what it is settled: files that it was surely to change, what
+// was to reach others, tests that are red, and scripts that broke off.
+import { isAbsolute } from 'node:path';
+import type { LeftUndone } from '../../../../shared/turn-events.ts';
+import { stampOf } from '../../../core/look-up.ts';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { asListed, realRoots } from '../../files/index.ts';
+import { type Deed, isSameDeed } from './deeds.ts';
+import { isShownBy, type TestRun } from './test-runs.ts';
+
+interface LeftFile {
+  readonly path: string;
+  readonly isToGo: boolean;
+  /** How it looked when its agent came to know. */
+  readonly stamp: string;
+}
+
+export interface Left {
+  readonly files: readonly LeftFile[];
+  readonly sent: readonly Deed[];
+  readonly tests: readonly TestRun[];
+  readonly broken: readonly Deed[];
+}
+
+/** What a later call has done. */
+export interface Done {
+  readonly deeds: readonly Deed[];
+  readonly tests: readonly TestRun[];
+  readonly changed: readonly string[];
+}
+
+/** What a program leaves beside its work when it fails. */
+const BESIDE = /\.(?:rej|orig|log|tmp|pyc)$/;
+
+/** Of the files that were to be written, or to go, those of the person's projects. */
+export function leftFiles(written: readonly string[], deleted: readonly string[]): LeftFile[] {
+  const isWork = (path: string) =>
+    !BESIDE.test(path) && realRoots().some((root) => path !== root && isWithin(resolveSafe(path), root));
+  // `sort a > b && mv b a`
+  const made = new Set(written.filter((path) => !deleted.includes(path)).filter(isWork));
+  const gone = new Set(deleted.filter(isWork).filter(isThere));
+  return [
+    ...[...made].map((path) => ({ path, isToGo: false, stamp: stampOf(path) })),
+    ...[...gone].map((path) => ({ path, isToGo: true, stamp: '' })),
+  ];
+}
+
+/**
+ * Whoever has changed one of its files has decided on all of them, if they knew by then: calls of one answer are sent before
+ * their agent hears how any of them ended.
+ */
+export function withoutDone(left: Left, { deeds, tests, changed }: Done, isKnown: boolean): Left {
+  const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
+    isToGo ? !isThere(path) : isKnown && stampOf(path) !== stamp;
+  const files = left.files.map((file) => ({ ...file, stamp: stampOf(file.path) }));
+  const hasCome = ({ what }: Deed) =>
+    (isAbsolute(what) && !isThere(what)) ||
+    deeds.some((deed) => deed.what === what) ||
+    (isKnown && changed.some((path) => path !== asListed(what)));
+  return {
+    files: left.files.some(isSettled) ? [] : files,
+    sent: left.sent.filter((deed) => !deeds.some((other) => isSameDeed(other, deed))),
+    tests: left.tests.filter((run) => !isShownBy(tests, run)),
+    broken: left.broken.filter((deed) => !hasCome(deed)),
+  };
+}
+
+export const sizeOf = (left: Left): number => Object.values(left).flat().length;
+
+export function inWords({ files, sent, tests, broken }: Left): LeftUndone {
+  const placesOf = (isToGo: boolean) =>
+    files.filter((file) => file.isToGo === isToGo).map(({ path }) => asListed(path));
+  const told = {
+    files: placesOf(false),
+    toDelete: placesOf(true),
+    runs: [...sent, ...broken].map(({ typed }) => typed),
+    tests: tests.map(({ run }) => run),
+  };
+  return Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0));
+}

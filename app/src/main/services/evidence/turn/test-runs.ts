@@ -1,0 +1,120 @@
+// Whether a later run of tests, a check or a build has shown what an earlier one was to show: `npm test` what
+// `vitest run a.test.ts` was to show, but not the other way round.
+import { basename, resolve } from 'node:path';
+import { isFlag } from '../../../../control-core/commands/flags.ts';
+import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
+import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { isCheck } from './hidden-failure.ts';
+
+export interface TestRun {
+  readonly program: string;
+  /** As typed; of the flags only those that choose some tests. */
+  readonly run: string;
+  /** Empty where only the agent's shell knows it. */
+  readonly folder: string;
+  readonly isTest: boolean;
+  /** Tests that were chosen by their file or name say nothing of the others. */
+  readonly isPart: boolean;
+  readonly isByName: boolean;
+}
+
+/** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
+const namesFile = (word: string) =>
+  /^[^-].*[./]|^:.+:/.test(word) && !/^(?:\.\/)?\.{3}$|\*|^\.\/?$|^tests?\/$/.test(word);
+/** `cargo test till` and `python3 -m unittest test_till`, but neither `pytest tests` nor `vitest run` */
+const NAMES_SOME = /\b(?:test|unittest|pytest|jest|vitest run)(?: --)? (?!(?:tests?|run|discover)\b)\w/;
+/** `npm run test:unit`: others may stand beside it. */
+const SUITE = /\btest[:-](?!(?:all|ci|run)\b)\w/;
+/** `python3 manage.py test`, `php vendor/bin/phpunit` and `jest -c jest.config.js` run all tests. */
+const TEST_RUNNER = /(?:^|\/)(?:manage\.py|\.?bin\/[\w-]+|[\w-]+\.config\.\w+)$/;
+/** By their names, or by the part of the project that they belong to. */
+const BY_NAME =
+  /^(?:-[gkt]|-run|-pl|-Dtest|--(?:grep|tests|filter|project|package|lib|doc|test(?:-name-p|NameP|PathP)atterns?)|--workspace(?==))(?:=|$)/;
+/**
+ * `cargo test -- --skip till` and `pytest --ignore=till`: whoever leaves a test out may leave out the one that failed. So does
+ * who only lists them.
+ */
+const LEAVES_OUT =
+  /^(?!--include)--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect-?only|list|test-only)|^--?(?:co|short)$/i;
+/** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
+const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
+/** `cargo test --lib --test api` runs what `cargo test --lib` did, too. */
+const ADDS_UP = /^--(?:lib|doc)$/;
+
+/** `npm --prefix till test` is `cd till && npm test`. */
+function inItsFolder({ program, rest }: ProgramCall, place: string): ProgramCall & { place: string } {
+  const at = rest.findIndex((word) => /^(?:--prefix|--cwd|-C)$/.test(word));
+  if (at < 0 || !/^(?:npm|pnpm|yarn|bun|make)$/.test(program)) return { program, rest, place };
+  return { program, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
+}
+
+/** Nothing for a call that neither tests nor checks nor builds. */
+export function testRunOf(call: ProgramCall, folder: string): TestRun | undefined {
+  const { program, rest, place } = inItsFolder(call, folder);
+  const words = [program, ...rest];
+  const { runClass } = readArgvRunSignals(words);
+  if (runClass !== 'TEST' && runClass !== 'BUILD') return undefined;
+  const chooses = (word: string) =>
+    BY_NAME.test(word) || LEAVES_OUT.test(word) || BY_PART.test(`${program} ${word}`);
+  const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
+  const isPart = rest.some((word) => chooses(word) || (namesFile(word) && !TEST_RUNNER.test(word)));
+  return {
+    ...{ program, run, folder: place },
+    isTest: runClass === 'TEST' && !isCheck(run),
+    isPart: isPart || NAMES_SOME.test(words.join(' ')),
+    isByName: rest.some((word) => chooses(word) && !ADDS_UP.test(word)),
+  };
+}
+
+/** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
+const isWider = (later: string, earlier: string): boolean =>
+  / \.(?:\/\.{3})?$/.test(later) && `${earlier} `.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
+
+/** `npm run check`: the project's own word for all of its checks. */
+const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)(?::all)?$/;
+
+/** The project's own word for its linter or its types, and what a line may call in its place. */
+const OWN_LOOKS = [
+  [/^(?:p?npm|yarn|bun|make|just) (?:run )?lint$/, /\b(?:eslint|biome|ruff)\b/],
+  [/^(?:p?npm|yarn|bun|make|just) (?:run )?(?:type-?check|types)$/, /\b(?:tsc|mypy|pyright)\b/],
+] as const;
+
+const looksSo = (later: string, earlier: string): boolean =>
+  ALL_CHECKS.test(later)
+    ? isCheck(earlier)
+    : OWN_LOOKS.some(([own, looks]) => own.test(later) && looks.test(earlier));
+
+/** For a line whose output says that tests have passed: such a check ran them, too. */
+export const withTests = (run: TestRun): TestRun =>
+  ALL_CHECKS.test(run.run) ? { ...run, isTest: true } : run;
+
+/** `cp -r src tests /tmp/both/web && cd /tmp/both/web && npm test`: the tests that fail where they lie pass beside another project. */
+const isCopy = (folder: string, of: string): boolean =>
+  folder.startsWith('/tmp/') && basename(folder) === basename(of);
+
+/** `pytest tests/till cart.py` runs the tests of `pytest tests/till/sum.py::test_all`, too. */
+function runsMore(later: TestRun, earlier: TestRun): boolean {
+  const places = later.run.split(' ').map((word) => word.replace(/\/(?:\.{3})?$/, ''));
+  const isAmong = (word: string) =>
+    places.some((place) => word.startsWith(place) && /^(?:$|[/:])/.test(word.slice(place.length)));
+  return earlier.isPart && !later.isByName && earlier.run.split(' ').every(isAmong);
+}
+
+/** It makes nothing for use, but shows whether the code can be built. So does any run by the same program. */
+const COMPILES =
+  /^(?:cargo (?:build|check)|go build \.\/\.{3}|(?:dotnet|swift) build)(?: --(?:offline|locked|quiet|workspace|all-targets))*$/;
+
+const covers = (later: TestRun, earlier: TestRun): boolean =>
+  (later.run === earlier.run ||
+    isWider(later.run, earlier.run) ||
+    runsMore(later, earlier) ||
+    (later.program === earlier.program && !later.isPart && COMPILES.test(earlier.run)) ||
+    looksSo(later.run, earlier.run) ||
+    (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
+  (!later.folder ||
+    !earlier.folder ||
+    later.folder === earlier.folder ||
+    isCopy(later.folder, earlier.folder));
+
+export const isShownBy = (later: readonly TestRun[], run: TestRun): boolean =>
+  later.some((other) => covers(other, run));

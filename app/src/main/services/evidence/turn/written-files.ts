@@ -1,0 +1,93 @@
+// The files that a part of a shell line plainly writes or deletes: those whose paths are spelt out.
+import { basename, join, resolve } from 'node:path';
+import { isFlag } from '../../../../control-core/commands/flags.ts';
+import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
+import { isExistingFile, isFolder } from '../../../core/look-up.ts';
+import type { Part, PartCall } from './line-parts.ts';
+
+export interface WrittenFiles {
+  readonly written: readonly string[];
+  readonly deleted: readonly string[];
+}
+
+const UNSPELT = /[*?[\]{}$`~<>|;]|^$|^&?\d?$|^\/dev\//;
+const EDITS_IN_PLACE = /^-(?!-)\w*i|^--in-place/;
+const SCRIPT_FLAG = /^-\w*[ef]$|^--(?:expression|file)$/;
+
+/** `sed -i -E 's/a/b/' a.md` and `perl -pi -e 's/a/b/' a.md` change `a.md`, if it is there. */
+function editedInPlace(rest: readonly string[]): string[] {
+  if (!rest.some((word) => EDITS_IN_PLACE.test(word))) return [];
+  const hasFlag = rest.some((word) => SCRIPT_FLAG.test(word));
+  const names = rest.filter((word, at) => !isFlag(word) && !SCRIPT_FLAG.test(rest[at - 1] ?? ''));
+  return hasFlag ? names : names.slice(1);
+}
+
+function namedBy({ program, rest }: PartCall, folder: string): WrittenFiles {
+  const names = rest.filter((word) => !isFlag(word));
+  const isHere = (name: string) => isExistingFile(resolve(folder, name));
+  const into = (sources: readonly string[], to = '') =>
+    to.endsWith('/') || isFolder(resolve(folder, to))
+      ? sources.map((name) => join(to, basename(name)))
+      : [to];
+  const [sources, to] = [names.slice(0, -1), names.at(-1)];
+  const none = { written: [], deleted: [] };
+  if (program === 'git') {
+    const [verb = '', ...files] = names;
+    if (verb === 'mv' || verb === 'rm') return namedBy({ program: verb, rest: files, typed: verb }, folder);
+    return /^(?:checkout|restore)$/.test(verb) ? { ...none, written: files.filter(isHere) } : none;
+  }
+  if (program === 'rm') return { ...none, deleted: names };
+  if (program === 'mv') return { written: into(sources, to), deleted: sources };
+  if (program === 'cp') return { ...none, written: into(sources, to) };
+  if (program === 'tee') return { ...none, written: names };
+  return /^(?:sed|perl|ruby)$/.test(program)
+    ? { ...none, written: editedInPlace(rest).filter(isHere) }
+    : none;
+}
+
+/** A path as code spells it, or the name of a variable that holds one. */
+const PLACE = /(?:Path\()?(?:["'`]([^"'`\n]+)["'`]|([\p{L}_]\w*))\)?/u.source;
+const HOLDS = new RegExp(`([\\p{L}_]\\w*) *= *${PLACE} *(?:;|$)`, 'gmu');
+const LOOPS = /\bfor\b[ (]*(?:(?:const|let) )?([\p{L}_]\w*) (?:in|of) *[[(]([^\])]*)[\])]/gu;
+const WRITES = [
+  new RegExp(`\\bopen\\( *${PLACE} *, *(?:mode *= *)?["'][rbt]*[wax+]`, 'gu'),
+  new RegExp(`${PLACE}\\.(?:write_text|write_bytes|open\\( *["'][wax])`, 'gu'),
+  new RegExp(
+    `\\b(?:(?:write|append)File(?:Sync)?|File\\.write|save|savefig|to_(?:csv|excel|json))\\( *${PLACE}(?= *[,)])`,
+    'gu',
+  ),
+];
+
+/** `p = 'a.md'` and below it `open(p, 'w')` */
+export function writtenByCode(code: string): string[] {
+  const held = new Map<string, string[]>();
+  for (const [, name = '', path] of code.matchAll(HOLDS)) if (path) held.set(name, [path]);
+  for (const [, name = '', list = ''] of code.matchAll(LOOPS))
+    held.set(
+      name,
+      [...list.matchAll(/["'`]([^"'`\n]+)["'`]/g)].map(([, path = '']) => path),
+    );
+  return WRITES.flatMap((writes) =>
+    [...code.matchAll(writes)].flatMap(([, path, name = '']) => path ?? held.get(name) ?? []),
+  );
+}
+
+/** What is printed beside the answer, as by `2> errors.txt`, is no work. */
+const redirectedIn = (text: string): string[] =>
+  (scanLooseSegments(text.replace(/\s2>>?\s*\S+/g, '')) ?? []).flatMap(({ redirects }) =>
+    redirects.map(({ target }) => target),
+  );
+
+export function filesOf({ text, calls, folder, code }: Part): WrittenFiles {
+  const named = calls.map((call) => namedBy(call, folder));
+  const placed = (names: readonly string[]) =>
+    names.filter((name) => !UNSPELT.test(name)).map((name) => resolve(folder, name));
+  return {
+    written: placed([
+      ...redirectedIn(text),
+      ...writtenByCode(code),
+      ...named.flatMap(({ written }) => written),
+    ]),
+    deleted: placed(named.flatMap(({ deleted }) => deleted)),
+  };
+}
