@@ -9,5 +9,5 @@ export { closePlainFile, readPlainFile } from './plain-file.ts';
 export * from './real-path.ts';
 export { redactKnownSecret, redactSecrets } from './redact.ts';
 export * from './secret-files.ts';
-export { isSilent } from './silent-folders.ts';
+export { isSilent, silences } from './silent-folders.ts';
 export { makeStreamRedactor, type StreamRedactor } from './stream-redactor.ts';

@@ -5,7 +5,7 @@ import { kindOf } from '../../../shared/studio-docs.ts';
 import { breathe } from '../../core/breathe.ts';
 import type { DiskReader } from '../../core/disk-reader.ts';
 import { type IgnoreRule, ignoreRules, isIgnored } from '../../core/ignore-rules.ts';
-import { resolveSafe } from '../../core/safe/index.ts';
+import { resolveSafe, silences } from '../../core/safe/index.ts';
 import { enabledRoots, settleProjects, silentRoots } from './places.ts';
 import { shortPictures } from './short-pictures.ts';
 import { isStudioPage, PAGE_MAX_BYTES, readableText } from './text-file.ts';
@@ -77,6 +77,7 @@ export async function search(
   const counts = new Map<string, number>();
   // One of them may be back before the search ends, which has not seen it.
   const leftOut = silentRoots();
+  const silencesBefore = silences();
   const isPassedOver = (name: string) => name.startsWith('.') || deps.isSkippedName(name);
   for await (const seen of walkProjects(enabledRoots(), isPassedOver, budget)) {
     const { root, folder, files, disk } = seen;
@@ -122,7 +123,7 @@ export async function search(
     const found = await soughtInPieces(text, wanted, kindOf(hit.name) === 'page');
     if (found && keep(hit, found)) return answer(true);
   }
-  const isCut = budget.isSpent === true || leftOut.length + silentRoots().length > 0;
+  const isCut = budget.isSpent === true || leftOut.length > 0 || silences() > silencesBefore;
   return { ...answer(isCut || tooLarge.length > 0), ...(!isCut && tooLarge.length > 0 && { tooLarge }) };
 }
 

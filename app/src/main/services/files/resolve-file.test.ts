@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, dyingShare } from '../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { lookAtFolder } from '../../core/folder-looks.ts';
+import { markSilent, unmarkSilent } from '../../core/safe/silent-folders.ts';
 import { writeTree } from '../evidence/project/testing/project-folder.ts';
 import { search } from './doc-search.ts';
 import { configurePlaces } from './places.ts';
@@ -266,6 +267,21 @@ test('a search says that it is not whole when a disk that it left out is back be
   const deps = { isSkippedName: () => false, isOpenable, textExt: [] };
   expect(await search('only', deps)).toMatchObject({ more: true, hits: [{ name: 'Only.ts' }] });
   expect(await search('only', deps)).toMatchObject({ more: false });
+});
+
+test('a search that has missed a project, silent only for a moment, says that it is not whole', async () => {
+  const [, missed = ''] = roots;
+  const isSkippedName = (name: string) => {
+    if (name === 'src') markSilent(missed);
+    if (name === 'd5') unmarkSilent(missed);
+    return false;
+  };
+  const deps = { isSkippedName, isOpenable: () => true, textExt: [] };
+  expect(await search('отчёт', deps)).toMatchObject({ more: true, hits: [] });
+  expect(await search('отчёт', { ...deps, isSkippedName: () => false })).toMatchObject({
+    more: false,
+    hits: [{ name: 'Отчёт.md' }],
+  });
 });
 
 test.runIf(canKillDisks())('a disk that dies while its texts are searched holds no search up', async () => {

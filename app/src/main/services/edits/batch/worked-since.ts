@@ -1,4 +1,5 @@
 import { join, sep } from 'node:path';
+import { silences } from '../../../core/safe/index.ts';
 import { enabledRoots, isSkippedName, realRootOf, walkProjects } from '../../files/index.ts';
 
 /** How long after a crash a program that watches the files, such as a compiler, may still write. */
@@ -13,6 +14,7 @@ export async function isWorkedSince(time: number, changed: readonly string[]): P
     changed.some((path) => path.startsWith(join(realRootOf(root), sep))),
   );
   const budget = { entries: ENTRIES_MAX, isSpent: false };
+  const silencesBefore = silences();
   for await (const { root, folder, files, disk } of walkProjects(roots, isSkippedName, budget)) {
     // Git notes each commit, checkout and pull there.
     for (const name of folder === root ? ['.git/logs/HEAD', ...files] : files) {
@@ -20,5 +22,5 @@ export async function isWorkedSince(time: number, changed: readonly string[]): P
       if (stat && stat.mtimeMs > end) return true;
     }
   }
-  return budget.isSpent;
+  return budget.isSpent || silences() > silencesBefore;
 }
