@@ -30,3 +30,13 @@ test.runIf(canKillDisks())('an answer that came while the workspace was busy cou
   await seen;
   expect(isSilent(folder)).toBe(false);
 });
+
+test.runIf(canKillDisks())('a disk that was dead only for a moment is there', async () => {
+  const folder = tempFolder();
+  const disk = killDisk(folder);
+  const seen = lookAtFolder(folder);
+  // The shell is asked for one after the other, so the first look hangs by now.
+  await lookAtFolder(tempFolder());
+  disk.revive();
+  expect(await seen).toBe(folder);
+});

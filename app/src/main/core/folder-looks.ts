@@ -10,9 +10,13 @@ import { isSilent, markSilent, unmarkSilent } from './safe/silent-folders.ts';
 const LIMIT_MS = 3000;
 const FRESH_MS = 200;
 
-/** Reads a number and a folder, and answers with the number and the folder's real path, if it has one. */
-const LOOKS = `while read -r id && IFS= read -r folder; do
-  (cd -P -- "$(printf '%b/.' "$folder")" 2>/dev/null && printf '%s %s\\0' "$id" "$PWD" || printf '%s\\0' "$id") &
+/**
+ * Reads a number and a folder, and answers with the number and the folder's real path, if it has one. A look that hung on a
+ * dead disk fails once that is taken away, so only a second one tells what is there now.
+ */
+const LOOKS = `look() { cd -P -- "$(printf '%b/.' "$1")" 2>/dev/null; }
+while read -r id && IFS= read -r folder; do
+  ({ look "$folder" || look "$folder"; } && printf '%s %s\\0' "$id" "$PWD" || printf '%s\\0' "$id") &
   # Something to wait for: the shell then also takes away the looks that have ended.
   (:)
 done`;
