@@ -198,13 +198,9 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   for (const program of ['make', 'python3 fill.py']) {
     const argv = ['-c', `${program} 2>&1; grep tested greet.txt`];
     const answer = JSON.stringify(await run('sh', ...argv));
-    // The person isn't told that it went well.
-    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({
-      changed: 1,
-      changedNames: ['greet.txt'],
-      failedRun: program,
-    });
-    read('greet.txt');
+    // What broke off on its way is not taken over, nor is the person told that it went well.
+    expect(JSON.parse(answer)).toMatchObject({ ok: false, value: { publication: 'NOT_APPLIED' } });
+    expect(commandEnd(answer, { executable: 'sh', argv })).toEqual({});
   }
 });
 
@@ -213,7 +209,7 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
   read('greet.txt');
   const line = '#!/bin/sh\nsed -i s/helo/hello/ greet.txt; echo "1 problem" >&2; exit 1\n';
   writeFileSync(at('eslint'), line, { mode: 0o755 });
-  const broken = 'sed -i s/helo/hi/ greet.txt && cat missing.txt && grep helo greet.txt';
+  const broken = 'sed -i s/helo/hi/ greet.txt && sed -i s/a/b/ missing.txt && grep helo greet.txt';
   // It tells of its failure on stdout only.
   writeFileSync(at('check'), '#!/bin/sh\necho "3 failed"; exit 1\n', { mode: 0o755 });
   const unchecked = 'sed -i s/helo/hi/ greet.txt && ./check && grep helo greet.txt';
@@ -284,11 +280,14 @@ test('what a script changed is kept though the search behind it finds nothing, u
   const tested = 'sed -i s/hi/hey/ greet.txt && python3 -m unittest; echo rows: 3 >&2; grep -w hi greet.txt';
   expect(await run('sh', '-c', tested)).toMatchObject({ value: { appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
-  for (const step of ['cat missing', 'python3 -c "raise ValueError(1)"']) {
-    read('greet.txt');
-    const line = `sed -i s/hi/hey/ greet.txt; ${step} | grep -w hi`;
-    expect(await run('sh', '-c', line), line).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
-  }
+  read('greet.txt');
+  const raised = 'sed -i s/hi/hey/ greet.txt; python3 -c "raise ValueError(1)" | grep -w hi';
+  expect(await run('sh', '-c', raised)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
+  // A look that fails takes nothing back.
+  read('greet.txt');
+  const looked = await run('sh', '-c', 'sed -i s/hi/hey/ greet.txt; cat missing | grep -w hi');
+  expect(looked).toMatchObject({ ok: false, value: { appliedFiles: 1 } });
+  writeFileSync(at('greet.txt'), 'hi\n');
 
   read('greet.txt');
   const sorted = 'sed -i s/hi/hey/ greet.txt; diff <(sort greet.txt) <(echo hi)';

@@ -16,9 +16,8 @@ import {
 } from '../actions/controlled-executor.ts';
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { copiesFor } from '../edits/kept-copies.ts';
-import { answersByExit, compares, tellsError } from '../evidence/turn/exit-answer.ts';
-import { foundNoTests, hidesFailedRun } from '../evidence/turn/hidden-failure.ts';
-import { hasFailed, mayHideFailure, reachedEnd, readRunCodes } from '../evidence/turn/run-codes.ts';
+import { foundNoTests } from '../evidence/turn/hidden-failure.ts';
+import { type EndedRun, endOfLine, hasFailed, readRunCodes, runsIn } from '../evidence/turn/run-codes.ts';
 import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -70,7 +69,12 @@ const NOT_RUN = {
   recorded: false,
   code: 'TASK_COMMAND_POLICY',
 } as const;
-const HIDDEN_FAILURE = 'The run failed. The exit code is only that of the last command of the line.';
+const NONE_KEPT = 'Nothing that the line changed was applied.';
+
+function failureWord(failed: readonly EndedRun[], brokeOff: unknown): string {
+  const named = failed.map(({ command, error }) => `\`${command}\`${error ? ` (${error})` : ''}`);
+  return `The run failed: ${named.join(', ')}. ${brokeOff ? `${NONE_KEPT} ` : ''}The exit code is only that of the last command of the line.`;
+}
 const NO_TESTS =
   'No test was found, so nothing was tested. Name the folder or the files that hold the tests.';
 
@@ -310,24 +314,17 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
   }
 }
 
-/** Which of the runs in a line failed is said in its answer, and so which did not, also where something else failed. */
+/** Whether all that the line was to do has worked, and if not, which parts of it have failed. */
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
-  if (!result.value) return result;
-  const { stderr, runs: all, ends } = readRunCodes(result.value.stderr, result.value.stdout);
-  const line = shellLineOf(command);
-  const last = line === undefined ? [command.executable, ...command.argv] : reachedEnd(line, ends);
-  const hasAnswered = last !== undefined && answersByExit(last);
-  const isAnswer =
-    result.value.exitCode === 1 && hasAnswered && !tellsError(stderr, [command.executable, ...command.argv]);
-  const saysNo = isAnswer && compares(last) && !mayHideFailure(commandLine(command));
-  const outcome = saysNo ? 'SUCCEEDED' : result.outcome;
-  // What a line that failed has done before is lost.
-  const runs = outcome === 'SUCCEEDED' ? all : all.filter(({ isDeed }) => !isDeed);
-  const mayMislead = runs.some(hasFailed) || (runs.length > 0 && result.value.exitCode !== 0 && !isAnswer);
+  const { value } = result;
+  if (!value || !['SUCCEEDED', 'FAILED'].includes(result.outcome)) return result;
+  const { stderr, parts } = readRunCodes(value.stderr);
+  const said = `${stderr}\n${textOf(value.stdout)}`;
+  const { hasWorked, runs, brokeOff } = endOfLine(commandLine(command), parts, value.exitCode, said);
   return extended(
-    { ...result, outcome },
-    { stderr, ...(mayMislead && { runs }) },
-    isAnswer ? { isAnswer } : {},
+    { ...result, outcome: hasWorked ? 'SUCCEEDED' : 'FAILED' },
+    { stderr, ...(runs.length > 0 && { runs }) },
+    brokeOff ? { brokeOff } : {},
   );
 }
 
@@ -353,11 +350,12 @@ async function runIn(
   // The cards for its files may wait for long.
   if (hasTold) tellPrinted?.('');
   // The output comes last: only the end is looked at, and warnings may be long.
-  const told = [commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`] as const;
-  const hidesFailure =
-    ended.outcome === 'SUCCEEDED' && (ended.value?.runs !== undefined || hidesFailedRun(...told));
-  const note = foundNoTests(...told) ? NO_TESTS : HIDDEN_FAILURE;
-  const result = hidesFailure ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
+  const isUntested =
+    ended.outcome === 'SUCCEEDED' &&
+    foundNoTests(commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`);
+  const failed = ended.value?.exitCode === 0 ? runsIn(ended.value).filter(hasFailed) : [];
+  const note = isUntested ? NO_TESTS : failed.length > 0 && failureWord(failed, ended.summary.brokeOff);
+  const result = note ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.
   const word = answer.value?.refusal ? undefined : wordFor(result);

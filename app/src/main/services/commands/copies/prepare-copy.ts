@@ -14,7 +14,6 @@ import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
 import { type Collection, nameToTell } from '../../evidence/runs/native-run-check.ts';
-import { runsIn } from '../../evidence/turn/run-codes.ts';
 import {
   appliedAnswer,
   extended,
@@ -57,12 +56,13 @@ const NOT_RUN_AGAIN =
   'This is the result of the first run. Nothing has changed since, so the command did not run a second time.';
 const BUILT = 'The program is in the project, as the command left it:';
 const ALL_KEPT = 'All changes are in the project.';
-const EXIT_IS_ANSWER = "Exit code 1 is only the last program's answer, such as a search that found nothing.";
 /** How far the times of files may lag behind the clock. */
 const CLOCK_STEP_MS = 10;
 /** Caches, and the libraries with theirs: nobody misses them in the next command. */
 const UNNAMED = /(?:^|\/)(?:__pycache__|\.pytest_cache|\.mypy_cache|node_modules|\.git)\/?$/;
 
+/** What a linter leaves is a fault, and what it has mended is mended. */
+const MENDS = / --(?:fix|write|autocorrect)/;
 const SCRIPT = /[^\s'"`;&|<>()=]+\.(?:py|[cm]?[jt]s|rb|pl|php|R|sh)\b/g;
 const RELEASES = /\brelease\b|\bcargo .*\s-r\b/;
 
@@ -257,11 +257,9 @@ export async function prepareCopy(
     const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x && npm test`: the tests failed, and the edit is made all the same.
-    const code = result.value?.exitCode;
-    const isVerdict = code === 0 || runsIn(result.value).some(({ exitCode }) => exitCode === code);
-    const hasEdited =
-      result.outcome === 'FAILED' && !onlyRuns && isVerdict && !('code' in found) && found.changes.length > 0;
-    if (result.outcome !== 'SUCCEEDED' && !hasEdited && result.summary.isAnswer !== true) {
+    const mayKeep = result.outcome === 'FAILED' && result.summary.brokeOff !== true;
+    const hasEdited = mayKeep && (!onlyRuns || MENDS.test(line)) && !('code' in found);
+    if (result.outcome !== 'SUCCEEDED' && !(hasEdited && found.changes.length > 0)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
       const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
       return failed.value?.refusal ? failed : extended(failed, limitOf(result));
@@ -306,7 +304,6 @@ export async function prepareCopy(
     const missed = dropped.filter(isMissed).length;
     const notes = [
       builds.length > 0 && `${BUILT} ${builds.join(', ')}.`,
-      hasFailed && !hasEdited && EXIT_IS_ANSWER,
       hasFailed && missed === 0 && ALL_KEPT,
       clearFolders(root, found.goneFolders),
       dropped.some((name) => LIBRARIES.test(name)) && installWord(input),
@@ -319,7 +316,7 @@ export async function prepareCopy(
       appliedAnswer(result, changes, { root, notes, missed, proof: published.proof }),
       goneFolders.length > 0 ? { goneFolders } : {},
     );
-    return hasEdited && code !== 0 ? extended(applied, limitOf(result)) : applied;
+    return hasFailed && result.value?.exitCode !== 0 ? extended(applied, limitOf(result)) : applied;
   }
 
   function limitOf(result: CommandRunResult): { cageLimit?: string } {

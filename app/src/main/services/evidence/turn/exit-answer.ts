@@ -1,13 +1,11 @@
-// Exit code 1 is not always a failure: a search found nothing, two files differ, a linter leaves what it can't mend.
+// Exit code 1 is not always a failure: a search found nothing, or two files differ.
 import { basename } from 'node:path';
 import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
-import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { effectOf } from '../../task-policy/run-kind.ts';
 
 const COMPARES = /^(?:[efz]?grep|rg|ag|which|diff|cmp|git (?:grep|diff))$/;
-const MENDS = /^--(?:fix|write|autocorrect)/;
 
 /** "bash: line 1: cd: web: No such file or directory", which zsh begins with "zsh:cd:1:" or "(eval):cd:1:". */
 const SHELL_ERROR = /^(?:(?:\S*\/)?(?:ba|da|z)?sh|\(eval\)):/m;
@@ -42,17 +40,10 @@ export function tellsError(errors: string, call: readonly string[]): boolean {
   return SHELL_ERROR.test(errors) || BROKE_OFF.test(errors) || begins.some((name) => programs.includes(name));
 }
 
-/** A search that found nothing, or a look that found a difference, has done its work. What a linter leaves is a fault. */
+/** A search that found nothing, or a look that found a difference, has done its work. */
 export function compares(call: readonly string[]): boolean {
   const { program = '', rest = [] } = programCallsIn(call).at(-1) ?? {};
   return COMPARES.test(program === 'git' ? `git ${rest[0]}` : program);
-}
-
-/** Whether exit code 1 is the answer of this call. */
-export function answersByExit(call: readonly string[]): boolean {
-  const { program = '', rest = [] } = programCallsIn(call).at(-1) ?? {};
-  const mends = rest.some((word) => MENDS.test(word));
-  return compares(call) || (mends && readArgvRunSignals([program, ...rest]).runClass === 'TEST');
 }
 
 /**

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { hasFailed, readRunCodes, withRunCodes } from './run-codes.ts';
+import { endOfLine, readRunCodes, withRunCodes } from './run-codes.ts';
 
 /** Their errors are longer than a pipe holds, and as with Node a reader that left is an error of its own. */
 const PROGRAMS = {
@@ -53,6 +53,7 @@ const FAILED = [
   'node send.js; echo "exit: $?"',
   'mv a/none b/none && echo moved || echo failed',
   'node send.js may && touch sent || echo later',
+  'echo "throw 1" > send.js; node send.js; rm send.js',
   `node crash.js 2>&1 | tail -1; echo "\${PIPESTATUS[0]}"`,
 ];
 const FAILED_IN_BASH = ['time npm test | tail -1', './a/pytest | head', 'a/pytest -q || a-b'];
@@ -79,7 +80,6 @@ const PASSED = [
   'node usage.js; echo "exit: $?"',
   'node send.js dog && echo taken || echo refused',
   'node send.js dog 2>&1 | grep -q "no connection" && echo refused',
-  'echo "throw 1" > send.js; node send.js; rm send.js',
   'if command -v b/pytest; then b/pytest; else npx tsc -b; fi | head -1',
 ];
 
@@ -90,19 +90,28 @@ function inFolder(shell: string) {
     writeFileSync(join(folder, 'bin', name), `#!/bin/bash\n${text}\n`, { mode: 0o755 });
   const env = { PATH: `${join(folder, 'bin')}:/usr/bin:/bin`, TMPDIR: join(folder, 'tmp') };
   return (line: string) => {
-    const { status, stdout, stderr } = spawnSync(shell, ['-c', line], { cwd: folder, env, encoding: 'utf8' });
+    const { status, stdout, stderr } = spawnSync(shell, ['-c', line], {
+      cwd: folder,
+      env,
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
     expect(readdirSync(env.TMPDIR)).toEqual([]);
-    return { status, stdout, isFailed: readRunCodes(stderr, stdout).runs.some(hasFailed) };
+    return { status, stdout, stderr };
   };
 }
 
 test.each(['bash', 'sh'])('%s tells which runs of a line failed, whatever stands around them', (shell) => {
-  const failed = shell === 'bash' ? [...FAILED, ...FAILED_IN_BASH] : FAILED;
-  for (const line of failed) {
-    const run = inFolder(shell);
+  const hasFailed = (line: string) => {
+    const { status, stdout, stderr } = inFolder(shell)(withRunCodes(line, shell));
+    const told = readRunCodes(stderr);
+    const { runs } = endOfLine(line, told.parts, status, `${told.stderr}\n${stdout}`);
+    return { status, stdout, isFailed: runs.length > 0 };
+  };
+  for (const line of shell === 'bash' ? [...FAILED, ...FAILED_IN_BASH] : FAILED) {
+    const { status, stdout } = inFolder('bash')(line);
     // The rest of the line notices nothing.
-    expect(run(withRunCodes(line, shell)), line).toEqual({ ...run(line), isFailed: true });
+    expect(hasFailed(line), line).toEqual({ status, stdout, isFailed: true });
   }
-  const isFailed = (line: string) => inFolder(shell)(withRunCodes(line, shell)).isFailed;
-  expect(PASSED.filter(isFailed)).toEqual([]);
+  expect(PASSED.filter((line) => hasFailed(line).isFailed)).toEqual([]);
 });

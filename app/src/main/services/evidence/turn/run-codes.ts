@@ -1,89 +1,40 @@
-// `npx tsc | head` ends with the code of `head`, and `node send.js; ls` with that of `ls`. So the shell itself notes how each
-// test, check, build and script of a line has ended, and tells it at the end of stderr. It also notes that a search at the end
-// of the line has begun: `python3 fix.py && grep old a.md` has code 1 after a script that failed, too.
-import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
+// `npx tsc | head` ends with the code of `head`, and `node send.js; ls` with that of `ls`. So the shell notes how each part of a
+// line has ended, and tells it at the end of stderr. What that means for the line is said here.
+import { scanEveryCommand, withoutLiteralDocuments } from '../../../../control-core/commands/line-scanner.ts';
+import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { lineOf } from '../../task-policy/run-kind.ts';
+import { effectOf, lineOf } from '../../task-policy/run-kind.ts';
 import { hasInput, isDeed, writtenBy } from './command-works.ts';
-import { answersByExit, BROKE_OFF, callsIn, looksAtFiles, SAYS_USAGE } from './exit-answer.ts';
+import { BROKE_OFF, callsIn, compares, SAYS_USAGE } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
+import { PART_NOTES } from './part-notes.ts';
 
-/** With one of these the line's code may be that of another command. */
-const HIDES_CODE = /[|;\n]/;
-/** Here the errors of a program go elsewhere; `curl -s` tells none. */
-const HIDES_ERRORS = /\||2>|&>|>&|\bcurl\b/;
-/** `(node -e "…"; ls) 2>&1 | grep a` */
-const PIPES_GROUP = /(?:[)}]|\b(?:done|fi))\s*(?:\||&>|2>)/;
-const IN_BACKGROUND = /[^&>]&(?![&>])/;
-/**
- * Lines that would notice the functions: `npm start & kill $!` would end the shell around npm, `command -v pnpm` would find
- * a pnpm that isn't there, a `trap` takes the place of the one here, `set -x` prints each of its steps, and what goes on
- * behind the line has nowhere to tell its end.
- */
-const NOTICES =
-  /(?:^|[;&|(!{\n]|\b(?:if|then|else|elif|while|do|sudo|xargs)\s)\s*(?:kill|trap|command -v|type|hash)\s|\bset -\w*x|&\s*$/i;
-const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
-/** What stands in front of a statement's program. */
-const LEADS = /^(?:if|then|elif|else|while|until|do|!|\{|time|-p|[A-Za-z_]\w*=.*)$/s;
-/** The shell would not take a function for these, or needs them itself. */
-const OWN_TO_SHELL = /^(?:command|builtin|exec|eval|source|\.|test)$/;
-/** The program gets something else than stands there. */
-const EXPANDS = /[$`*?[{~]/;
-/** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
-const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
-
-/** The line itself asks how such a script ends: `if node has.js Ann; then …`. */
-const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
-/** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. One that broke off, or had nothing to refuse, has failed. */
-const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
-/** `node till.js dog 2>&1 | grep -q "no dog" && echo refused` */
-const ASKS_WORDS = /\|\s*[ef]?grep\s+-\w*q/;
-
-/**
- * Each call has one file for its end, so a run that passes at last has not failed. The second `cat` reads what `head` no
- * longer does: a program without a reader would end with an error of its own. A script may print for ever, so it loses its
- * reader soon after `head` has left. Nothing is told of one that ended by that, or by the signal of another program (124: by
- * `timeout`).
- */
-const NOTES_RUNS = [
-  'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null); then',
-  `trap 'cd "$__runs" && cat /dev/null $(ls -tr) >&2; rm -r "$__runs"' EXIT;`,
-  '__noted() { command "$@" && echo 0 >|"$at" || echo $? >|"$at"; };',
-  '__rest() { if [ "$kind" = run ]; then cat; else command timeout 3 cat || : >|"$at.cut"; fi >/dev/null 2>&1; };',
-  '__run() { local kind at code; kind=$1; shift; at=$__runs/$(echo "$PWD $*" | cksum | tr " " -);',
-  'if [ ! -p /dev/stdout ]; then __noted "$@";',
-  'elif [ /dev/stdout -ef /dev/stderr ]; then __noted "$@" 2>&1 | { cat || __rest; };',
-  'else __noted "$@" | { cat || __rest; }; fi;',
-  'read -r code <"$at";',
-  `printf '\\036%s\\t%s\\t%s\\t%s' "$kind" "$code" "$PWD" "$*" >|"$at";`,
-  'case "$kind $code" in run*) ;; *" 0"|*" 124"|*" 130"|*" 141"|*" 143") : >|"$at.cut";; esac;',
-  'if [ -e "$at.cut" ]; then rm "$at" "$at.cut"; fi;',
-  'return "$code"; };',
-].join(' ');
-const TOLD = '\x1e';
-const NOTES_END = `printf '\\036' >>"$__runs/end";`;
-
-/** How a test, a check or a build of a line has ended, or that a script of it has failed. */
+/** How a test, a check or a build of a line has ended, or that another part of it has failed. */
 export interface EndedRun {
+  /** As typed; of a script in the line only its beginning. */
   readonly command: string;
   readonly folder: string;
   readonly exitCode: number;
-  /** A script, a move or an upload. */
+  /** A script, a move, an upload or a change of files. */
   readonly isDeed?: true;
+  /** By which a script broke off. */
+  readonly error?: string;
 }
 
-interface Run {
-  /** `fed`: a try with an input that its words don't show. */
-  readonly kind: 'run' | 'deed' | 'try' | 'fed';
-  readonly program: string;
-  /** Its arguments, as a pattern of the shell. */
-  readonly pattern: string;
+interface Part extends EndedRun {
+  /** The same for all programs of one pipe. */
+  readonly pipe: string;
+  readonly words: readonly string[];
 }
 
-const isRun = (words: readonly string[]) => ['TEST', 'BUILD'].includes(readArgvRunSignals(words).runClass);
-const runsOf = (statement: string) => scanEveryCommand(statement)?.filter(isRun) ?? [];
+const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
+/** They may leave before the program in front of them has ended, which would then end with an error of its own. */
+const READERS = ['head', 'grep', 'sed', 'awk'];
+const TOLD = '\x1e';
+/** More would not fit at the end of a long stderr. */
+const TOLD_BYTES = 16_000;
 const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 
 export function statementsOf(line: string) {
@@ -94,103 +45,184 @@ export function statementsOf(line: string) {
   });
 }
 
-function runOf(words: readonly string[], isName: RegExp, kind: Run['kind'] = 'run'): Run[] {
-  const [program = '', ...rest] = words.slice(words.findIndex((word) => !LEADS.test(word)));
-  if (!isName.test(program) || OWN_TO_SHELL.test(program)) return [];
-  const from = rest.findIndex((word) => EXPANDS.test(word));
-  const known = from < 0 ? rest : rest.slice(0, from);
-  return [{ kind, program, pattern: `${quoted(known.join(' '))}${from < 0 ? '' : '*'}` }];
+const isRun = (words: readonly string[]) => ['TEST', 'BUILD'].includes(readArgvRunSignals(words).runClass);
+
+/** A call as a pattern of the shell for what was typed: `*'npx tsc -b'*`. */
+function patternOf(words: readonly string[]): string {
+  const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
+  const end = rest.findIndex((word) => !/^[\w./@+:=,-]+$/.test(word));
+  return `*${quoted([program, ...(end < 0 ? rest : rest.slice(0, end))].join(' '))}*`;
 }
 
-/** The line as `shell` gets it; the same where its own code says all. */
+/** The line as `shell` gets it. Bash runs it, which takes all that is written for `sh`; what is written for zsh it may not. */
 export function withRunCodes(line: string, shell: string): string {
-  const bare = withoutQuoted(line);
-  if (NOTICES.test(bare) || shell === 'zsh') return line;
-  const isBash = shell === 'bash';
-  const isName = isBash ? /^[\w./@+-]+$/ : /^[a-z]\w*$/i;
+  if (shell === 'zsh') return line;
   const calls = callsIn(line);
-  const last = calls.length > 1 ? calls.at(-1) : undefined;
-  const [end] = last && answersByExit(last) ? runOf(last, isName) : [];
-  // `sed -i s/a/b/ x && npm test`: whether it was the test that failed decides about the edit.
-  const doesMore = calls.some((words) => !isRun(words));
-  const goesOnBehind = IN_BACKGROUND.test(bare);
-  const statements = HIDES_CODE.test(bare) || goesOnBehind || doesMore ? statementsOf(line) : [];
-  // A script that is written here is its agent's own try.
-  const written = writtenBy(line);
-  const isWork = (words: readonly string[]) => isDeed(words) && !words.some((word) => written.includes(word));
-  const runs = statements.flatMap(({ text, sign }, at) => {
-    // `npm run lint || npm run lint:fix`: the second one decides.
+  const patterns = (some: typeof calls) => [...new Set(some.map(patternOf))].join('|') || "''";
+  const runs = patterns(calls.filter(isRun));
+  const deeds = patterns(calls.filter((words) => !isRun(words) && kindOf(words, '') === 'DEED'));
+  const isCut = calls.length > 1 && /\|/.test(withoutQuoted(line).replaceAll('||', ''));
+  const notes = [
+    `__tests() { case $1 in ${runs}) ;; *) return 1;; esac; }`,
+    `__rest() { case \${__parts[*]-} in ${runs}) cat;; ${deeds}) command timeout 3 cat || : >|"$__runs/cut.$__id.$__n";; esac; }`,
+    ...(isCut ? READERS.map((name) => `${name}() { __reads ${name} "$@"; }`) : []),
+    // To `sh`, "\n" in an `echo` is a line break.
+    ...(shell === 'bash' ? [] : ['shopt -s xpg_echo']),
+    PART_NOTES,
+  ];
+  return [
+    'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null) && command -v bash >/dev/null; then',
+    `printf %s ${quoted(notes.join('\n'))} >"$__runs/env"`,
+    `BASH_ENV=$__runs/env bash -c ${quoted(line)} ${shell}; __code=$?`,
+    `[ ! -e "$__runs/notes" ] || { printf '\\036'; tail -c ${TOLD_BYTES} "$__runs/notes"; } >&2`,
+    'rm -r "$__runs"; exit $__code; fi',
+    line,
+  ].join('\n');
+}
+
+/** What bash has noted of the parts of a line, taken out of stderr again. */
+export function readRunCodes(output: unknown): { stderr: string; parts: readonly Part[] } {
+  const [stderr = '', ...told] = textOf(output).split(TOLD);
+  const parts = new Map<string, Part>();
+  for (const each of told) {
+    const [code, pipe = '', folder = '', values, ...typed] = each.split('\t');
+    if (values === undefined || typed.length === 0) continue;
+    // `out=$(npm test)`
+    const command = typed.join('\t').replace(/^\w+="?\$\((.*)\)"?$/s, '$1');
+    const key = [folder, values, command].join('\n');
+    parts.delete(key);
+    // A part that passes at last has not failed.
+    parts.set(key, { command, folder, exitCode: Number(code), pipe, words: callsIn(command)[0] ?? [] });
+  }
+  return { stderr, parts: [...parts.values()] };
+}
+
+/** They answer by their code, or fail where all is already as they were to make it. */
+const ANSWERS =
+  /^(?:\[\[?|test|let|expr|read|true|false|wait|type|hash|command|p?kill|killall|pgrep|mkdir|rmdir|rm|touch|ln|chmod|export|set|unset|trap|exit|return|source|git)$/;
+/** `make clean` fails where there is nothing to clear away. */
+const MAY_FAIL = / --(?:help|version)\b|[ :]clean$/;
+const SAYS_NO = /^(?:\[\[?|test|type|hash|command|pgrep)$/;
+/** They do all or nothing. */
+const MOVES = /^(?:cd|mv|cp)$/;
+const SILENCED = /(?:2>|&>) ?\/dev\/null/;
+/** Ended by a reader that left, by `timeout`, or by the signal of another program. */
+const STOPPED = [124, 130, 137, 141, 143];
+const NOT_BEGUN = [126, 127];
+
+/** The line itself asks how such a part ends: `if node has.js Ann; then …`. */
+const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
+/** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. One that broke off, or had nothing to refuse, has failed. */
+const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
+/** `node till.js dog 2>&1 | grep -q "no dog" && echo refused` */
+const ASKS_WORDS = /\|\s*[ef]?grep\s+-\w*q/;
+/** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
+const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
+
+const programOf = (words: readonly string[]) => programCallsIn(words).at(-1)?.program ?? '';
+
+/** A look or a question has done its work, whatever its code. */
+function kindOf(words: readonly string[], typed: string): 'RUN' | 'DEED' | 'LOOK' {
+  const program = programOf(words);
+  if (isRun(words)) return 'RUN';
+  if (isDeed(words)) return 'DEED';
+  if (MAY_FAIL.test(words.join(' '))) return 'LOOK';
+  if (!program || ANSWERS.test(program) || compares(words)) return 'LOOK';
+  const writes = /^(?:cat|echo|printf)$/.test(program) && writtenBy(typed).length > 0;
+  return !writes && ['READ_ONLY', 'REACHES_OUTSIDE'].includes(effectOf(lineOf(words))) ? 'LOOK' : 'DEED';
+}
+
+/** Whether the line says itself what is to be if this part fails, or only asks how it ends. */
+function isAnswered(line: string, said: string, { command, words }: Part): boolean {
+  const statements = statementsOf(withoutLiteralDocuments(line));
+  const isHere = (call: readonly string[]) => call.slice(-words.length).join('\0') === words.join('\0');
+  const isWork = (call: readonly string[]) => kindOf(call, '') !== 'LOOK' && programOf(call) !== 'cd';
+  const kind = kindOf(words, command);
+  const places = statements.flatMap(({ text }, at) => (callsIn(text).some(isHere) ? [at] : []));
+  return places.some((at) => {
+    const { text = '', sign = '' } = statements[at] ?? {};
     const { text: following = '', sign: then = '' } = statements[at + 1] ?? {};
-    const next = sign === '||' ? callsIn(following) : [];
-    if (next.some(isRun)) return [];
-    const found = runsOf(text).filter((words) => !(isCheck(words.join(' ')) && PICKS_FILE.test(text)));
-    const isOpen = calls.length === 1 || goesOnBehind || ASKS_END.test(text) || next.some(isDeed);
-    const here = callsIn(text);
-    const deeds = isOpen ? [] : here.filter(isWork);
+    // `npm run lint || npm run lint:fix`: the second one decides, and `|| true` decides nothing.
+    if (sign === '||' && callsIn(following).some(isWork)) return true;
+    if (kind === 'RUN') return isCheck(command) && PICKS_FILE.test(text);
+    if (ASKS_END.test(text) || (sign === '||' && !isDeed(words))) return true;
     // `node till.js dog && echo taken || echo refused` has a word for either end.
     const saysEither = `${sign}${then}` === '&&||' && /^\s*(?:echo|printf)\s/.test(following);
     const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || saysEither;
     // `echo dog | node till.js`, `node till.js < dog.txt`
-    const isFed = (words: readonly string[]) => words !== here[0] || /<(?!\()/.test(withoutQuoted(text));
-    const tryOf = (words: readonly string[]) => (isFed(words) ? 'fed' : 'try');
-    return [
-      ...found.flatMap((words) => runOf(words, isName)),
-      ...deeds.flatMap((words) => runOf(words, isName, isTry ? tryOf(words) : 'deed')),
-    ];
+    const isFed = !isHere(callsIn(text)[0] ?? []) || /<(?![(<])|<<</.test(withoutQuoted(text));
+    return isTry && !BROKE_OFF.test(said) && (isFed || hasInput(words) || SAYS_USAGE.test(said));
   });
-  const noted = end ? [...runs, end] : runs;
-  if (noted.length === 0) return line;
-  const functions = [...new Set(noted.map(({ program }) => program))].map((name) => {
-    const patterns = runs.flatMap(({ kind, program, pattern }) =>
-      program === name ? `${pattern}) __run ${kind}` : [],
-    );
-    const cases = [...patterns, '*) command'].map((each) => `${each} ${name} "$@";;`).join(' ');
-    const notesEnd = end?.program === name ? `case "$*" in ${end.pattern}) ${NOTES_END}; esac; ` : '';
-    return `${name}() { ${notesEnd}case "$*" in ${cases} esac; };`;
+}
+
+const PRINTS_ELSEWHERE = /(?: \d?>(?:&\d| \/dev\/null))+$/;
+
+/** Of a script that stands in the line its first row says which it is. */
+function called(command: string): string {
+  const [first = '', second = ''] = command.split('\n').filter((row) => row.trim());
+  if (!second) return command.trim().replace(PRINTS_ELSEWHERE, '');
+  const quote = first.match(/["']/)?.[0] ?? '';
+  const rows = [`${first}${quote}`, `${first} …${quote}`, `${first}${second.trim()} …${quote}`];
+  return rows.findLast((row) => scanEveryCommand(row)) ?? first;
+}
+
+/** With these words a script breaks off. */
+const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
+
+function named(parts: readonly Part[], said: string): EndedRun[] {
+  const errors = said.match(ERROR) ?? [];
+  const broken = parts.filter(({ words, exitCode }) => exitCode !== 0 && !isRun(words));
+  return parts.map((part) => {
+    const { folder, exitCode, words } = part;
+    const run = { command: called(part.command), folder, exitCode };
+    if (isRun(words)) return run;
+    const error = errors.at(broken.indexOf(part) - broken.length);
+    return { ...run, isDeed: true, ...(error && { error }) };
   });
-  return `${NOTES_RUNS} ${functions.join(' ')} fi\n${line}`;
+}
+
+export interface LineEnd {
+  readonly hasWorked: boolean;
+  /** Its tests, and what has failed. Empty where the exit code says all. */
+  readonly runs: readonly EndedRun[];
+  /** What failed may have been writing files: they may be half done. */
+  readonly brokeOff: boolean;
 }
 
 /**
- * Takes what is told of the runs out of stderr again. `ends`: how often a call such as the line's last one has begun.
+ * A line has worked unless a part failed that was to do something, and nothing in the line answers for that. A search that
+ * found nothing, a difference and a test that says no are answers, also where they end the line.
  */
-export function readRunCodes(output: unknown, stdout?: unknown) {
-  const [stderr = '', ...told] = textOf(output).split(TOLD);
-  const notes = told.filter(Boolean);
-  const said = `${stderr}\n${textOf(stdout)}`;
-  const hasRefused = (kind: string | undefined, words: readonly string[]) =>
-    !BROKE_OFF.test(said) && (kind === 'fed' || hasInput(words) || SAYS_USAGE.test(said));
-  const runs = notes.flatMap((each): EndedRun[] => {
-    const [kind, code, folder = '', ...command] = each.split('\t');
-    const run = { command: command.join('\t'), folder, exitCode: Number(code) };
-    if (kind === 'run') return [run];
-    return kind === 'deed' || !hasRefused(kind, run.command.split(' ')) ? [{ ...run, isDeed: true }] : [];
+export function endOfLine(line: string, noted: readonly Part[], exitCode: unknown, said: string): LineEnd {
+  const [words = [], ...more] = callsIn(line);
+  // What needs no shell has one code, and so has a plain line for zsh.
+  const isAlone = more.length === 0 && exitCode !== 0;
+  const alone = { command: line, folder: '', exitCode: Number(exitCode), pipe: '', words };
+  const parts = isAlone && noted.length === 0 ? [alone] : noted;
+  const kinds = new Map(parts.map((part) => [part, kindOf(part.words, part.command)]));
+  const failed = parts.filter((part) => {
+    const isWork = kinds.get(part) === 'RUN' || !(STOPPED.includes(part.exitCode) || part.pipe.endsWith('&'));
+    return hasFailed(part) && kinds.get(part) !== 'LOOK' && isWork && !isAnswered(line, said, part);
   });
-  return { stderr, runs, ends: told.length - notes.length };
-}
-
-/** Whether the shell may count the second call as one of the first pattern: `'-n 13:00'*` takes in `'-n 13:00 a.html'`. */
-const takesIn = (pattern: string, other: string): boolean =>
-  pattern === other || (pattern.endsWith('*') && other.startsWith(pattern.slice(0, -2)));
-
-/** The last call of a line, if all before it has let it begin. */
-export function reachedEnd(line: string, ends: number): readonly string[] | undefined {
-  const calls = callsIn(line);
-  const [end, ...alike] = calls.flatMap((words) => runOf(words, /./)).reverse();
-  const isAlike = ({ program, pattern }: Run) =>
-    program === end?.program && (takesIn(pattern, end.pattern) || takesIn(end.pattern, pattern));
-  return calls.length === 1 || ends > alike.filter(isAlike).length ? calls.at(-1) : undefined;
-}
-
-/**
- * Whether something in front of the search that ends a line may have failed unheard. The shell tells how tests, builds and
- * scripts ended, and a look is no work. Anything else tells its errors itself, unless they go elsewhere: `node -e "…" | grep a`.
- */
-export function mayHideFailure(line: string): boolean {
-  const isTold = (words: readonly string[]) =>
-    words[0] === 'cd' || answersByExit(words) || isRun(words) || isDeed(words) || looksAtFiles(lineOf(words));
-  const parts = PIPES_GROUP.test(withoutQuoted(line)) ? [line] : statementsOf(line).map(({ text }) => text);
-  return parts.some((part) => HIDES_ERRORS.test(withoutQuoted(part)) && !callsIn(part).every(isTold));
+  const last = parts.findLast((part) => part.exitCode === exitCode);
+  const ending = parts.filter((part) => part.pipe === last?.pipe && hasFailed(part));
+  const saysNo = ({ words, exitCode: code, command }: Part) =>
+    (code === 1 && (compares(words) || SAYS_NO.test(programOf(words)))) || SILENCED.test(command);
+  const isAnswer = exitCode === 1 && ending.length > 0 && ending.every(saysNo);
+  const hasWorked = failed.length === 0 && (exitCode === 0 || isAnswer);
+  const mayWrite = ({ words, exitCode: code }: Part) =>
+    !NOT_BEGUN.includes(code) &&
+    !MOVES.test(programOf(words)) &&
+    effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
+  const brokeOff = failed.some((part) => kinds.get(part) === 'DEED' && mayWrite(part));
+  const told = parts.filter(
+    (part) => failed.includes(part) || (kinds.get(part) === 'RUN' && !hasFailed(part)),
+  );
+  return {
+    hasWorked,
+    runs: hasWorked || isAlone ? [] : named(told, said),
+    brokeOff: brokeOff || (exitCode !== 0 && !last),
+  };
 }
 
 export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;

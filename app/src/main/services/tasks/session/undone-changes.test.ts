@@ -249,10 +249,10 @@ test('what a line that broke off was to change is told as unchanged, until a lat
   const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
   const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
   for (const [end, told] of [
-    ['cat missing', ['Не изменено: list.csv']],
+    ['node missing.js', ['Не изменено: list.csv']],
     ['cat list.csv', []],
   ] as const) {
-    await run('echo "Plasters;20" >> list.csv && cat missing');
+    await run('echo "Plasters;20" >> list.csv && node missing.js');
     await run(`echo "Plasters;20" >> list.csv && ${end}`);
     turn.tools.noteText('The plasters are in the list: 55 € now.');
     expect(statusLine(turn)).toEqual(told);
@@ -281,7 +281,7 @@ test.each([
   writeFileSync(at('run.log'), 'Begun\n');
   const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
   const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-  await run('echo Begun >> run.log; cat list.csv missing');
+  await run('echo Begun >> run.log; cat list.csv; node missing.js');
   expect(await run('echo "Plasters;20" >> list.csv')).toMatchObject({ ok: true });
   turn.tools.noteText(said);
   expect(statusLine(turn)).toEqual(told);

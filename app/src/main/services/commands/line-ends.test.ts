@@ -1,0 +1,125 @@
+// How lines end in the real sandbox, as one would see it in a terminal: has it worked, and is its change kept?
+import { execFileSync } from 'node:child_process';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { tempFolder } from '../../../../test/temp-folder.ts';
+import { hasFailed, runsIn } from '../evidence/turn/run-codes.ts';
+import { openCommands } from './testing/open-commands.ts';
+import { useRealWorker } from './testing/real-worker.ts';
+
+beforeAll(() => {
+  useRealWorker();
+  vi.stubEnv('TMPDIR', tempFolder());
+});
+
+const TREE = {
+  'hours.txt': 'friday 18:00\nsaturday 13:00\n',
+  'pass.test.js': "require('node:test')('a', () => {});\n",
+  'fail.test.js': "require('node:test')('a', () => { throw new Error('no'); });\n",
+  'invoice.js': "console.log('Invoice ' + process.argv[2]);\n",
+  'long.js': 'for (let n = 0; n < 50000; n++) console.log(n);\n',
+  'invoices/R-1.txt': 'Invoice\n',
+  'tools/half.py': "open('../hours.txt', 'a').write('half')\nraise SystemExit('no price')\n",
+  'package.json': JSON.stringify({ scripts: { lint: 'node -e 1', invoice: 'node invoice.js' } }),
+  'main.go': 'package main\n\nfunc main() {}\n',
+};
+const EDIT = "sed -i 's/18:00/19:00/' hours.txt";
+const TESTS = 'node --test pass.test.js 2>&1 | tail -5';
+const pythonWith = (check: string) => `python3 - <<'PY'
+import pathlib
+p = pathlib.Path('hours.txt')
+s = p.read_text()
+${check}
+p.write_text(s.replace('18:00', '19:00'))
+PY`;
+
+const WORKED = [
+  // What must be gone is gone.
+  `${EDIT}; git diff hours.txt | grep '^[+-]'; npm run lint 2>&1 | tail -3; grep -rn Job *.js tools | grep -c .`,
+  `${EDIT}; git diff package.json | grep '^[+-]'; npm run lint 2>&1 | grep error; ${TESTS}; grep -rn Job tools | grep -c .`,
+  `${EDIT}; git diff hours.txt | grep '^[+-]'; grep -c TODO hours.txt`,
+  `${EDIT} && npm run --silent invoice -- R-1 | tee invoices/R-1.txt; grep -c 18:00 hours.txt`,
+  `${EDIT} && npm run --silent invoice -- R-1 > invoices/R-1.txt; cat invoices/R-1.txt; grep -c 85,50 invoices/R-1.txt`,
+  // Python and Node
+  `${pythonWith("assert 'friday' in s")}\n${TESTS}`,
+  `${pythonWith("print('friday' in s)")}\ngrep -c 18:00 hours.txt`,
+  `python3 -c "s = open('hours.txt').read(); open('hours.txt', 'w').write(s.replace('18:00', '19:00'))" && cat hours.txt`,
+  `node -e "const fs = require('fs'); fs.writeFileSync('hours.txt', fs.readFileSync('hours.txt', 'utf8').replace('18:00', '19:00'))" && ${TESTS}`,
+  `python3 -c "import missing_library" || ${EDIT}`,
+  `if python3 -c "import missing_library" 2>/dev/null; then echo there; fi; ${EDIT}`,
+  `perl -pi -e 's/18:00/19:00/' hours.txt; perl -ne 'print if /18:00/' hours.txt`,
+  // Pipes whose reader leaves early, or that say no
+  `${EDIT} && node long.js | head -2`,
+  `${EDIT}; ${TESTS} | grep -E "^not ok|Error"`,
+  `sort hours.txt | uniq -d | grep .; ${EDIT}; diff <(echo 18) <(echo 19)`,
+  `${EDIT}; cat hours.txt | tee /tmp/hours.log | grep -q sunday`,
+  // Git
+  `git status --short; ${EDIT}; git diff --stat; git diff --exit-code`,
+  `git log --oneline -3 | cat; ${EDIT}; git grep -n Saturday`,
+  // Loops, subshells and tests
+  `for f in *.txt; do sed -i 's/18:00/19:00/' "$f"; grep -q sunday "$f" && echo "$f"; done`,
+  `while read -r day hour; do [ "$day" = monday ] && echo "$hour"; done < hours.txt; ${EDIT}`,
+  `ls *.txt | while read -r f; do sed -i 's/18:00/19:00/' "$f"; done; [ -d build ] && ls build`,
+  `set -euo pipefail; ${EDIT}; grep -q 19:00 hours.txt; ${TESTS}`,
+  `(cd tools && sed -i 's/18:00/19:00/' ../hours.txt && ls) | tail -1`,
+  `mkdir -p tools; mkdir tools; rm missing.txt; ${EDIT}`,
+  `tmp=$(mktemp); trap 'rm -f "$tmp"' EXIT; sed 's/18:00/19:00/' hours.txt > "$tmp" && cat "$tmp" > hours.txt`,
+  `sleep 9 & ${EDIT}; kill $!; wait; command -v nothing-of-that-name`,
+  // Many files
+  `grep -l 18:00 *.txt | xargs sed -i 's/18:00/19:00/'; grep -l 18:00 *.txt`,
+  `find . -name 'hours.txt' -exec sed -i 's/18:00/19:00/' {} + ; find . -name '*.bak' | grep .`,
+];
+
+/** The change is kept, and a part has failed that was no change. */
+const KEPT: [line: string, failed: string[]][] = [
+  [`${EDIT}; node --test fail.test.js 2>&1 | head -3`, ['node --test fail.test.js']],
+  [
+    `${EDIT} && node --test fail.test.js > /dev/null 2>&1 && echo ok || echo broken`,
+    ['node --test fail.test.js'],
+  ],
+  [`${EDIT}; pythonx mend.py; ls`, ['pythonx mend.py']],
+  [`${EDIT}; mv missing.txt tools/; ls`, ['mv missing.txt tools/']],
+  [`${EDIT}; cat missing.txt`, []],
+];
+
+/** What failed may have left its files half done. */
+const LOST: [line: string, failed: string[]][] = [
+  [`${pythonWith("assert 'Friday' in s, 'Friday not found'")}\n${TESTS}`, ["python3 - <<'PY'"]],
+  [`node - <<'JS'\nthrow new Error('price not found');\nJS\n${TESTS}`, ["node - <<'JS'"]],
+  [
+    `${EDIT}; python3 -c "import json; json.load(open('missing.json'))"; echo done`,
+    [`python3 -c "import json; json.load(open('missing.json'))"`],
+  ],
+  [`${EDIT}; node -e "\nconst price = 3;\nthrow new Error('x')"\n${TESTS}`, ['node -e "const price = 3; …"']],
+  [
+    `cat > /tmp/mend.py <<'PY'\nraise ValueError(1)\nPY\n${EDIT}; python3 /tmp/mend.py; ${TESTS}`,
+    ['python3 /tmp/mend.py'],
+  ],
+  [`${EDIT}; (cd tools && python3 half.py) | tail -1; ls`, ['python3 half.py']],
+  [`${EDIT}; for name in a b; do python3 tools/half.py $name; done; ls`, ['python3 tools/half.py $name']],
+  [`set -e; ${EDIT}; sed -i s/a/b/ missing.txt; echo never`, ['sed -i s/a/b/ missing.txt']],
+  [`ls *.txt | xargs -n1 python3 tools/half.py; ${EDIT}; ls`, ['xargs -n1 python3 tools/half.py']],
+];
+
+async function endOf(line: string) {
+  const { run, read, root, text, close } = openCommands(TREE, 'auto');
+  onTestFinished(close);
+  const git = (...words: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.c', ...words], { cwd: root });
+  git('add', '.');
+  git('commit', '-qm', 'All');
+  for (const name of ['hours.txt', 'invoices/R-1.txt']) read(name);
+  const answer = await run('bash', '-c', line);
+  return {
+    ok: answer.ok,
+    isKept: text('hours.txt') === TREE['hours.txt'].replace('18:00', '19:00'),
+    failed: runsIn(answer.value)
+      .filter(hasFailed)
+      .map(({ command }) => command),
+  };
+}
+
+test.each([
+  ...WORKED.map((line) => [line, { ok: true, isKept: true, failed: [] }] as const),
+  ...KEPT.map(([line, failed]) => [line, { ok: false, isKept: true, failed }] as const),
+  ...LOST.map(([line, failed]) => [line, { ok: false, isKept: false, failed }] as const),
+])('%s', async (line, end) => expect(await endOf(line)).toEqual(end));
