@@ -245,7 +245,19 @@ test('a house of thin outer walls has walls and a foundation', () => {
   house.build.walls.material = 'timber';
   expect(archMeasure(house)).toMatchObject({ loadL: 0, massV: 0, lintels: 0 });
   const { concrete, timber } = archQuantities(house);
-  expect([Math.round(concrete ?? 0), Math.round(timber ?? 0)]).toEqual([37, 18]);
+  expect([Math.round(concrete ?? 0), Math.round(timber ?? 0)]).toEqual([38, 18]);
+});
+
+test('the steps before a door take concrete, and none where the ground reaches up to it', () => {
+  const concreteOf = (plinth: number, kind: 'door' | 'window') => {
+    const house = starter();
+    house.site.plinth = plinth;
+    for (const opening of house.levels[0].openings) if (opening.kind === 'door') opening.kind = kind;
+    return archQuantities(house).concrete ?? 0;
+  };
+  // 1.6 m wide, a landing of 1.2 m and two treads of 0.3 m, cast 0.2 m thick.
+  expect(concreteOf(500, 'door') - concreteOf(500, 'window')).toBeCloseTo(1.6 * 1.8 * 0.2 * 1.03);
+  expect(concreteOf(0, 'door')).toBe(concreteOf(0, 'window'));
 });
 
 test('a slope, placed fittings and a room of its own finish show in the quantities', () => {
@@ -255,7 +267,7 @@ test('a slope, placed fittings and a room of its own finish show in the quantiti
   house.levels[0].items.push({ id: 'f1', kind: 'socket', x: 0, y: 0, w: 250, d: 250, rot: 0 });
   Object.assign(house.levels[0].rooms[0] ?? {}, { floor: 'parquet', walls: 'wallpaper', warm: true });
   const changed = archQuantities(house);
-  expect((changed.concrete ?? 0) / (flat.concrete ?? 1)).toBeCloseTo(1.2);
+  expect((changed.concrete ?? 0) / (flat.concrete ?? 1)).toBeCloseTo(1.21);
   expect(changed.w_grade).toBeGreaterThan(flat.w_grade ?? 0);
   expect([changed.socket, changed.floorHeat]).toEqual([1, 48.32]);
   expect((changed.floor_parquet ?? 0) + (changed.floor_laminate ?? 0)).toBeCloseTo(flat.floor_laminate ?? 0);

@@ -32,6 +32,8 @@ export const NORM = {
   /** Tonnes of steel in a cubic metre: a strip with four to six bars and stirrups; a slab with two meshes of 12 mm at 200. */
   stripSteel: 0.06,
   slabSteel: 0.085,
+  /** Steps before a door are a cast slab of 200 mm, with its treads. */
+  stepSlab: 0.2,
   /** A cast floor is 200 mm thick, as the section draws it, and carries about 100 kg of steel in a cubic metre. */
   floorThickness: 0.2,
   floorSteel: 0.1,

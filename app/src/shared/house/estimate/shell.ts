@@ -1,13 +1,33 @@
 // From the ground to the roof: what it takes to put the house up and close it.
 import { archFloorOpenings } from '../floor-openings.ts';
 import { isGate } from '../furniture.ts';
-import { archArea, archLen, radians, sum } from '../geometry.ts';
+import {
+  archArea,
+  archDir,
+  archLen,
+  archNormal,
+  boxAround,
+  dot,
+  placedOpenings,
+  radians,
+  sizeOf,
+  sum,
+} from '../geometry.ts';
 import { archFirstLevel, archTopLevel } from '../layouts.ts';
-import type { HouseModel } from '../model.ts';
+import type { HouseModel, Pt } from '../model.ts';
+import type { Vec } from '../scene/face.ts';
+import { archWayDown } from '../scene/grounds.ts';
 import { archLowerRoofs } from '../scene/lower-roofs.ts';
+import { archGround } from '../site.ts';
 import { archFloorArea } from './covered.ts';
 import { archPiles, type HouseMeasure, type Quantities } from './measure.ts';
 import { NORM } from './norms.ts';
+
+function added(...parts: readonly Quantities[]): Quantities {
+  const all: Quantities = {};
+  for (const [code, quantity] of parts.flatMap(Object.entries)) all[code] = (all[code] ?? 0) + quantity;
+  return all;
+}
 
 /** The house's ground with a margin all round; nothing where no house stands. */
 const around = ({ foot, edge }: HouseMeasure, margin: number) =>
@@ -78,9 +98,24 @@ function pilesOf(house: HouseModel, { loadL, drop }: HouseMeasure): Quantities {
   };
 }
 
+/** Square metres of the steps and ramps that lead from the outer doors to the ground. */
+function waysDown(house: HouseModel): number {
+  const ground = archGround(house);
+  return sum(placedOpenings(archFirstLevel(house)), (placed) => {
+    const [along, out] = [archDir(placed.wall), archNormal(placed.wall)];
+    const points: Pt[] = [];
+    // As they lie along the wall, which may stand slantwise.
+    const add = ([x, y]: Vec) => points.push([dot([x, y], along), dot([x, y], out)]);
+    archWayDown(house, placed, ground, (face) => face.forEach(add));
+    const [width, depth] = points.length > 0 ? sizeOf(boxAround(points)) : [0, 0];
+    return (width * depth) / 1e6;
+  });
+}
+
 export function foundationOf(house: HouseModel, size: HouseMeasure): Quantities {
-  if (house.foundation.type === 'slab') return slabOf(house, size);
-  return house.foundation.type === 'piles' ? pilesOf(house, size) : stripOf(house, size);
+  const { type } = house.foundation;
+  const own = type === 'slab' ? slabOf : type === 'piles' ? pilesOf : stripOf;
+  return added(own(house, size), cast(waysDown(house) * NORM.stepSlab, NORM.slabSteel));
 }
 
 export function wallsOf(house: HouseModel, size: HouseMeasure): Quantities {
@@ -177,9 +212,7 @@ export function roofOf(house: HouseModel, { height, plinth, roof }: HouseMeasure
     ...lower.map((own) => flatRoof(own.area, own.top)),
   ];
   const covered = archFloorArea(archTopLevel(house)) + sum(lower, ({ area }) => area);
-  const all: Quantities = { roofInsul: ((covered * house.roof.insulT) / 1000) * NORM.cutting };
-  for (const [code, quantity] of parts.flatMap(Object.entries)) all[code] = (all[code] ?? 0) + quantity;
-  return all;
+  return added({ roofInsul: ((covered * house.roof.insulT) / 1000) * NORM.cutting }, ...parts);
 }
 
 export const openingsOf = ({ build }: HouseModel, size: HouseMeasure): Quantities => ({
