@@ -16,7 +16,7 @@ import {
 } from './card-parts.ts';
 import { questionParts } from './question-parts.ts';
 import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
-import { forgetUnclear, keepUnclear, noteSaid } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, noteSaid, SAY_ACCEPT } from './unclear-words.ts';
 
 type Option = NonNullable<PermissionCard['qOptions']>[number];
 
@@ -40,7 +40,7 @@ export function questionCard(card: PermissionCard, { decide, queueMark }: CardHo
     if (accepted) chooseInWords(accepted);
     const named = element && rowsOf(card.qOptions)[placeOfSaid(card, element, field.value)];
     if (element && !chosen && !named && !isAgain && mayAccept(card, field.value)) {
-      keepUnclear(element, field, 'perm.card.sayAccept');
+      keepUnclear(element, field, SAY_ACCEPT, send);
       return;
     }
     if (named) chooseInWords(named);

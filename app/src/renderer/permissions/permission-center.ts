@@ -34,7 +34,7 @@ import { mayAccept, placeOfAccepted, placeOfSaid } from './said-to-question.ts';
 import { saidToStep } from './said-to-step.ts';
 import { buttonSaid, subagentCard } from './subagent-card.ts';
 import { isAllowedByClass, permRunRemember } from './turn-classes.ts';
-import { forgetUnclear, keepUnclear, saidBeside } from './unclear-words.ts';
+import { forgetUnclear, keepUnclear, SAY_ACCEPT, saidBeside, sendOption } from './unclear-words.ts';
 import { takeWholeNames } from './whole-names.ts';
 
 const ANSWERED_KEPT = 20;
@@ -134,14 +134,16 @@ function decidePerm(card: PermissionCard, decision: Decision): void {
   const isAnswered = allow && Boolean(message?.trim() || choice !== undefined);
   closeQuestionAnchor(card, isAnswered, decision);
   // What the person says to a step is a part of the chat, as an answer is.
-  const beside = allow && !message?.trim() ? saidBeside(askingCardOf(col)) : '';
-  const words = beside || (card.kind !== 'question' && message?.trim());
+  const said = message?.trim() ? '' : saidBeside(askingCardOf(col));
+  const beside = allow ? said : '';
+  const reason = !allow && card.kind !== 'question' && said ? said : message;
+  const words = beside || (card.kind !== 'question' && reason?.trim());
   if (turn && words) appendOwnWords(turn, words);
   if (beside) sundrel().sayBeside(card.permId, beside);
   answered.set(card.permId, permWhatText(card));
   for (const permId of [...answered.keys()].slice(0, -ANSWERED_KEPT)) answered.delete(permId);
   const reviewShown = hasReview(card) && (allow || card.kind === 'question');
-  sundrel().sendPermReply(card.permId, allow ? 'allow' : 'deny', message, choice, reviewShown, marks);
+  sundrel().sendPermReply(card.permId, allow ? 'allow' : 'deny', reason, choice, reviewShown, marks);
   // An agent may ask for several changes at once: what waits behind this card is allowed with it.
   for (const waiting of [...permQueueOf(card.instanceId)]) if (passesByClass(waiting)) takeOut(waiting);
   renderPermCard(card.instanceId);
@@ -262,11 +264,6 @@ function wasBegunBefore(card: HTMLElement, col: HTMLElement, text: string): bool
   return Boolean(draft && text.startsWith(draft));
 }
 
-function sendOption(card: HTMLElement, place: number): void {
-  card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
-  card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
-}
-
 /** A chat may be open in several windows: its card stands in the one in which its agent works. */
 function askingWindowOf(col: HTMLElement): HTMLElement {
   const { agent = '' } = col.dataset;
@@ -278,7 +275,7 @@ function askingWindowOf(col: HTMLElement): HTMLElement {
 
 /** What lets a step happen, or accepts a plan. A mere yes to a step is never a refusal, however often it is sent. */
 function hintFor(isStep: boolean, text: string): string {
-  if (!isStep) return 'perm.card.sayAccept';
+  if (!isStep) return SAY_ACCEPT;
   return saysOnly(text, 'yes', 'good', 'go') ? 'perm.card.sayJustAllow' : 'perm.card.sayAllow';
 }
 
@@ -289,11 +286,12 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const card = askingCardOf(asking);
   if (!head || !card || text.length > MESSAGE_MAX || chatLeftAtWork(asking)) return false;
   const isStep = head.kind !== 'question';
+  const sendAgain = () => answerOpenQuestion(col, text, input);
   // Nobody agrees to what lies behind another tab: it comes forward, and the words wait in their field.
   if (asking !== col && asking.matches('.is-bg')) {
     if (!mayBeYes(text)) return false;
     setActiveTab(groupOf(asking), head.instanceId);
-    keepUnclear(card, input, hintFor(isStep, text));
+    keepUnclear(card, input, hintFor(isStep, text), sendAgain);
     return true;
   }
   const { quotes = [] } = knownInst(col.dataset.agent ?? '', col.dataset.instanceId ?? '') ?? {};
@@ -322,7 +320,7 @@ export function answerOpenQuestion(col: HTMLElement, text: string, input: HTMLTe
   const place = isAbout ? placeOfSaid(head, card, text) : -1;
   if (head.hearsNoWords && place < 0) return false;
   if (decision === 'unclear' || (quotes.length === 0 && place < 0 && !isAgain && mayAccept(head, text))) {
-    keepUnclear(card, input, hintFor(Boolean(decision), text));
+    keepUnclear(card, input, hintFor(Boolean(decision), text), sendAgain);
     return true;
   }
   emptyField(input);

@@ -48,7 +48,7 @@ test.each([
     };
     expect([say(words), textOf('.perm-card [role="status"]')]).toEqual([
       [],
-      expect.stringContaining('скажите «Принимаю»'),
+      expect.stringContaining('Вы принимаете?'),
     ]);
     expect(say(again)).toEqual(['0']);
   },
@@ -107,7 +107,7 @@ test('praise that was begun before the card of a result came accepts it when it 
   expect([say('Very nice'), replies, textOf('.perm-card [role="status"]')]).toEqual([
     true,
     [],
-    expect.stringContaining('say “Accept”'),
+    expect.stringContaining('Do you accept?'),
   ]);
   say('Very nice');
   expect(replies).toMatchObject([{ choice: '0' }]);
@@ -201,7 +201,7 @@ test.each([
 ])('an unclear yes to a plan costs one word more, and the agent reads it, too: %s', (words) => {
   const accept = { decision: 'allow', choice: '0' };
   ask('', PLAN);
-  expect([say(words), replies, textOf('.perm-card [role="status"]')?.includes('say “Accept”')]).toEqual([
+  expect([say(words), replies, textOf('.perm-card [role="status"]')?.includes('Do you accept?')]).toEqual([
     true,
     [],
     true,
@@ -232,6 +232,18 @@ test.each([
   press('Accept');
   press('Send');
   expect([replies[3], besides]).toMatchObject([accept, [words, words, words]]);
+  // Under the words that were not sent, each answer is one press away.
+  for (const answer of ['Change it first', 'Accept']) {
+    ask('', PLAN);
+    say(words);
+    [...document.querySelectorAll<HTMLElement>('.perm-unclear button')]
+      .find(({ textContent }) => textContent === answer)
+      ?.click();
+  }
+  expect([replies.slice(4), besides]).toMatchObject([
+    [{ message: words }, accept],
+    [words, words, words, words],
+  ]);
 });
 
 const THOUGHTS = 'Семнадцать центов, это сколько, рублей пятнадцать? Дешевле булочки!';

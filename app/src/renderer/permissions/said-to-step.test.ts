@@ -204,6 +204,11 @@ test.each([
   expect([say(words), replies]).toEqual([true, []]);
   say('Хватит спрашивать, разрешаю!');
   expect([replies, besides]).toMatchObject([[{ decision: 'allow' }], [words]]);
+  // A press on "Deny" hands them on as well.
+  ask('make');
+  say(words);
+  press('Deny');
+  expect([replies[1], besides]).toMatchObject([{ decision: 'deny', message: words }, [words]]);
 });
 
 test.each([

@@ -2,6 +2,9 @@
 import { saysOnly } from '../../shared/says-only.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
+import { permBtn } from './card-parts.ts';
+
+export const SAY_ACCEPT = 'perm.card.sayAccept';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -21,10 +24,25 @@ export const saidBeside = (card: HTMLElement | null): string =>
     .filter((line) => !saysOnly(line, 'yes', 'good', 'go', 'allow'))
     .join('\n');
 
-/** They stay, selected: whatever is typed or dictated next takes their place, and sent again they change or refuse. */
-export function keepUnclear(card: HTMLElement, input: Field, hint: string): void {
-  const note = el('div', 'perm-note perm-unclear', t(hint));
-  note.setAttribute('role', 'status');
+/** Chooses an option of a question and sends it. */
+export function sendOption(card: HTMLElement, place: number): void {
+  card.querySelectorAll<HTMLElement>('.perm-option')[place]?.click();
+  card.querySelector<HTMLElement>('.perm-foot .primary')?.click();
+}
+
+/**
+ * They stay, selected: whatever is typed or dictated next takes their place, and sent again they change or refuse. A plan and a
+ * result have no button that decides at once, so the note has them.
+ */
+export function keepUnclear(card: HTMLElement, input: Field, hint: string, sendAgain: () => void): void {
+  const words = el('span', '', t(hint));
+  words.setAttribute('role', 'status');
+  const note = el('div', 'perm-note perm-unclear', words);
+  if (hint === SAY_ACCEPT)
+    note.append(
+      permBtn(t('ep.accept'), 'primary', () => sendOption(card, 0)),
+      permBtn(t('perm.card.changeFirst'), '', sendAgain),
+    );
   card.append(note);
   noteSaid(card, input.value);
   note.scrollIntoView({ block: 'nearest' });

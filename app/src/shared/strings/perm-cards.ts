@@ -11,9 +11,9 @@ export const permCardsStrings: Strings = {
     hy: 'Փակ է գործակալների համար, ինչ էլ թույլատրեք՝ {files}',
   },
   'perm.card.sayAllow': {
-    ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку: агент прочтёт и эти слова. Чтобы отказать и передать их агенту, отправьте их ещё раз',
-    en: 'To allow this, say “Allow” or press the button: the agent reads these words, too. To refuse and pass them on, send them again',
-    hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը․ գործակալը կկարդա նաև այս խոսքերը։ Մերժելու և դրանք գործակալին փոխանցելու համար ուղարկեք դրանք նորից',
+    ru: 'Ещё не отправлено. Нажмите или скажите «Разрешить» или «Отклонить»: агент прочтёт и эти слова',
+    en: 'Not sent yet. Press or say “Allow” or “Deny”: the agent reads these words, too',
+    hy: 'Դեռ չի ուղարկվել։ Սեղմեք կամ ասեք «Թույլատրել» կամ «Մերժել»․ գործակալը կկարդա նաև այս խոսքերը',
   },
   'perm.card.sayJustAllow': {
     ru: 'Чтобы разрешить, скажите «Разрешаю» или нажмите кнопку',
@@ -21,10 +21,11 @@ export const permCardsStrings: Strings = {
     hy: 'Թույլատրելու համար ասեք «Թույլատրում եմ» կամ սեղմեք կոճակը',
   },
   'perm.card.sayAccept': {
-    ru: 'Чтобы принять, скажите «Принимаю» или выберите «Принять»: агент прочтёт и эти слова. Чтобы он сначала сделал, как вы сказали, отправьте их ещё раз',
-    en: 'To accept, say “Accept” or choose it: the agent reads these words, too. To have something changed first, send them again',
-    hy: 'Ընդունելու համար ասեք «Ընդունում եմ» կամ ընտրեք «Ընդունել»․ գործակալը կկարդա նաև այս խոսքերը։ Որպեսզի նա նախ փոփոխություն անի ըստ դրանց, ուղարկեք դրանք նորից',
+    ru: 'Ещё не отправлено. Вы принимаете? Эти слова агент прочтёт в любом случае',
+    en: 'Not sent yet. Do you accept? The agent reads these words either way',
+    hy: 'Դեռ չի ուղարկվել։ Ընդունո՞ւմ եք։ Այս խոսքերը գործակալը կկարդա ամեն դեպքում',
   },
+  'perm.card.changeFirst': { ru: 'Сначала изменить', en: 'Change it first', hy: 'Նախ փոփոխել' },
   'perm.card.replyToggle': { ru: 'Ответить', en: 'Reply', hy: 'Պատասխանել' },
   'perm.card.replyPlaceholder': {
     ru: 'Почему нет и что сделать',
