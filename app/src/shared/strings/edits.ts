@@ -183,6 +183,11 @@ export const editsStrings: Strings = {
     en: 'The interrupted change could not be undone completely. Check that the disk with these files is connected and has free space, then press Accept again. Reject leaves everything as it is.',
     hy: 'Ընդհատված փոփոխությունը չհաջողվեց ամբողջությամբ չեղարկել։ Ստուգեք, որ այս ֆայլերով սկավառակը միացված է և ունի ազատ տեղ, ապա կրկին սեղմեք «Ընդունել»։ «Մերժել»-ը թողնում է ամեն ինչ անփոփոխ։',
   },
+  'main.control.askedLaterCard': {
+    ru: 'Команда запустится в копии проекта, и ни один ваш файл не изменится без вопроса. Ваше разрешение действует и для других таких команд, пока ответ не закончен.',
+    en: 'The command runs in a copy of the project, and you are asked before a file of yours changes. Your permission also covers other such commands until the answer ends.',
+    hy: 'Հրամանը կգործարկվի նախագծի պատճենում, և ձեր ոչ մի ֆայլ չի փոխվի առանց հարցի։ Ձեր թույլտվությունը գործում է նաև այլ նման հրամանների համար, մինչև պատասխանի ավարտը։',
+  },
   'main.control.untaskedTestCard': {
     ru: 'Команда запустится в копии проекта, и всё, что она изменит, останется там. Ваше разрешение действует и для других таких команд, пока ответ не закончен.',
     en: 'The command runs in a copy of the project, and whatever it changes stays there. Your permission also covers other such commands until the answer ends.',

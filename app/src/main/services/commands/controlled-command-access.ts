@@ -128,7 +128,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
   /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
-  /** They have agreed to one that keeps no change. As its card says, that holds for all such until the answer ends. */
+  /** They have agreed to one that is harmless by itself. As its card says, that holds for all such until the answer ends. */
   let letsRun = false;
   /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
   let harmlessCard: Promise<unknown> | undefined;
@@ -189,29 +189,31 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return isCurrent(intent) && (contractHash === null || intent?.contractHash === contractHash);
   }
 
+  /** It keeps no change, or the person is asked about each of their files before that changes. */
+  const asksLater = ({ taskId }: ActionIdentity): boolean =>
+    taskId === null || getPolicy(principal) === 'ask';
+
   async function authorize(asked: ConsentRequest<CommandRequest>, hasRun = false): Promise<boolean> {
     const { operation, input, identity, signal } = asked;
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
     const exact = !needsNoCard(input, identity);
-    const keepsNothing = identity.taskId === null;
+    const isForAll = asksLater(identity);
     await noteHelp(command, history(input, identity));
     // After a no the next one asks, and the others wait again.
-    while (exact && keepsNothing && harmlessCard) await harmlessCard;
+    while (exact && isForAll && harmlessCard) await harmlessCard;
     if (signal.aborted) return false;
     const facts = history(input, identity);
     const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
     const isHarmless = () =>
-      (keepsNothing || lineOnlyRuns(commandLine(input))) &&
-      !printsSecret(input) &&
-      !opensByCard(policy, input);
+      (isForAll || lineOnlyRuns(commandLine(input))) && !printsSecret(input) && !opensByCard(policy, input);
     const isCovered = (hasRun && agreed.has(agreement)) || (letsRun && isHarmless());
     // Only an agent that turns in circles is shown to the person again.
     const isKnown = isCovered && !loopCardNote(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
-      const answer = keepsNothing ? askForAll(asked, facts) : askPerson(asked, facts);
-      if (keepsNothing) harmlessCard = answer.catch(() => undefined);
+      const answer = isForAll ? askForAll(asked, facts) : askPerson(asked, facts);
+      if (isForAll) harmlessCard = answer.catch(() => undefined);
       if (!(await answer)) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
@@ -230,7 +232,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     if (await changedSince(begun, [root], tmp).catch(() => false)) fields.noteAnswer?.();
   }
 
-  /** For a command that keeps no change: one yes counts for all of the turn. */
+  /** One yes counts for all of the turn. */
   async function askForAll(asked: ConsentRequest<CommandRequest>, facts: AttemptFacts): Promise<boolean> {
     try {
       const isYes = await askPerson(asked, facts);
@@ -283,9 +285,11 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return false;
   }
 
-  function noteFor(input: CommandRequest, { taskId }: ActionIdentity): string | undefined {
+  function noteFor(input: CommandRequest, identity: ActionIdentity): string | undefined {
+    const inCopy =
+      getPolicy(principal) === 'ask' ? 'main.control.askedLaterCard' : 'main.control.untaskedTestCard';
     const notes = [
-      ...(taskId === null ? [t('main.control.untaskedTestCard')] : []),
+      ...(asksLater(identity) ? [t(inCopy)] : []),
       ...(opensByCard(policy, input) ? [t('main.control.networkCard')] : []),
     ];
     return notes.join(' ') || undefined;

@@ -1957,6 +1957,19 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
   ]);
 });
 
+test.each([
+  ['ask', ['command', 'edit', 'edit']],
+  ['edits', ['command', 'command']],
+] as const)(
+  'in the mode %s a yes to one command holds for the next where each changed file has a card',
+  async (mode, cards) => {
+    const { run, person } = openCommands(mode);
+    for (const name of ['one', 'two'])
+      expect(await run('sh', '-c', `echo 1 > ${name}.txt`)).toMatchObject({ value: { appliedFiles: 1 } });
+    expect(person.cards.map(({ kind }) => kind)).toEqual(cards);
+  },
+);
+
 test('an agent whose new file the person declines with words hears these, and nothing else to do first', async () => {
   const { run, person } = openCommands('ask');
   person.answer = ({ kind }) => (kind === 'edit' ? { message: 'Call it bread.txt' } : YES);
