@@ -13,6 +13,7 @@ import { userInfo } from 'node:os';
 import { join, relative } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { canKillDisks, killDisk } from '../../../../test/dead-disk.ts';
+import { ownDisk } from '../../../../test/own-disk.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { gitLine } from '../../../shared/git-line.ts';
 import { recordOf } from '../../../shared/values.ts';
@@ -773,6 +774,24 @@ test('a way back that ends half-way, as on a full disk, takes back what it wrote
   expect([git('status'), read('film/2.mp4')]).toEqual([
     expect.stringMatching(/^On branch main\nnothing to/),
     '2',
+  ]);
+});
+
+test.runIf(canKillDisks())('a way back for which a full disk has no room leaves nothing begun', async () => {
+  const folder = tempFolder();
+  const disk = ownDisk(folder, '20M');
+  onTestFinished(() => disk?.remove());
+  // Git's index names each of them.
+  const files = Object.fromEntries(Array.from({ length: 3000 }, (_none, at) => [`f${at}`, '']));
+  const { root, git, read, save, first } = repository({ ...files, 'a.md': 'one\n' }, join(folder, 'shop'));
+  save('second', { 'a.md': 'two\n' });
+  const page = gitWindow([root]);
+  disk?.fill(0.125);
+  expect(await page.gitRestoreVersion(first)).toEqual(refuse('main.git.diskFull'));
+  disk?.makeRoom();
+  expect([git('status'), read('a.md')]).toEqual([
+    expect.stringMatching(/^On branch main\nnothing to/),
+    'two\n',
   ]);
 });
 

@@ -63,7 +63,7 @@ async function goTo(
   const unsafe = await makeSafetyPoint(dir, head, ['--', ':/', ...without]);
   if (unsafe) return unsafe;
 
-  // Of an earlier way back that a full disk ended: git begins no other one before it has forgotten that.
+  // Of an earlier way back that was cut off: git begins no other one before it has forgotten that.
   await runGit(['revert', '--quit'], dir);
   const changed = await changedSince(hash, dir, returning);
   if (changed.code === 0 && !changed.stdout) {
@@ -204,6 +204,8 @@ async function takeBack(
   for (let at = 0; at < differing.length; at += 200)
     await runGit(['--literal-pathspecs', 'checkout', 'HEAD', '--', ...differing.slice(at, at + 200)], root);
   const aborted = await runGit(['revert', '--abort'], root);
+  // That writes git's index, for which a full disk has no room.
+  if (aborted.code !== 0 && !lockIn(aborted.stderr)) await runGit(['revert', '--quit'], root);
   if (!isTheirs) await restoreNamed(ignored, ['--worktree', `--source=${hash}`], root);
   return aborted;
 }
