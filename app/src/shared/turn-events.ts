@@ -38,9 +38,10 @@ export interface MissingEdit {
 
 /** What a step was surely to do, and the person would miss. */
 export interface LeftUndone {
-  /** To be changed or made, by their whole paths. */
-  readonly files?: readonly string[];
-  readonly toDelete?: readonly string[];
+  /** The whole paths of files that it was to change, to create or to delete. */
+  readonly changed?: readonly string[];
+  readonly created?: readonly string[];
+  readonly deleted?: readonly string[];
   /** A push, a mailing, a script that broke off. One without words has those of its step. */
   readonly runs?: readonly string[];
   /** Tests, checks and builds that are red. */

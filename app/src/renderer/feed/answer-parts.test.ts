@@ -38,20 +38,20 @@ test('the report names what is left undone: files, deletions, pushes and red tes
   const red = (...steps: Parameters<typeof turnReportSections>[0]) =>
     turnReportSections(steps).find(({ key }) => key === 'failed')?.items;
   expect(red(step, { ...edited, done: true })).toBeUndefined();
-  expect(red(left({ files: ['/p/data/till.csv'] }), left({ files: ['/p/data/till.csv'] }))).toEqual([
-    'till.csv',
+  expect(red(left({ changed: ['/p/data/till.csv'] }), left({ changed: ['/p/data/till.csv'] }))).toEqual([
+    'Not changed: till.csv',
   ]);
   expect(
-    red(left({ toDelete: ['/p/old.md'], tests: ['npm test'] }), left({ runs: ['git push', ''] })),
-  ).toEqual(['old.md: delete', 'npm test', 'git push', step.label]);
+    red(left({ deleted: ['/p/old.md'], tests: ['npm test'] }), left({ runs: ['git push', ''] })),
+  ).toEqual(['Not deleted: old.md', 'npm test', 'git push', step.label]);
   // The file itself stands under "Done": only this change of it is missing.
-  expect(red({ ...edited, done: true }, left({ files: ['/p/data/till.csv'] }))).toEqual([step.label]);
+  expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toEqual([step.label]);
 });
 
 test('the report names no file whose change the person has taken back, nor one that only orders an edit of the film', () => {
   const edited = (name: string) => ({
     ...{ act: 'edit', label: `Edits ${name}`, name, files: [`/p/${name}`] },
-    ...{ done: true, failed: false },
+    ...{ done: true },
   });
   const byCommand = { ...edited('c.md'), act: 'cmd', files: [], changed: 1, changedNames: ['/p/c.md'] };
   const order = edited('Студия/A/Медиа/Видео/Задания/cut-1.json');
@@ -63,21 +63,21 @@ test('the report names no file whose change the person has taken back, nor one t
 
 test('the report names both of two files of one name', () => {
   const made = (path: string) => ({
-    ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, failed: false, changed: 0 },
+    ...{ act: 'write', label: 'Creates remind.go', name: 'remind.go', done: true, changed: 0 },
     files: [path],
   });
   const items = ['cmd/remind.go', 'internal/remind.go'];
   const paths = new Map(items.map((name) => [name, `/p/${name}`]));
   const steps = ['/p/cmd/remind.go', '/p/internal/remind.go', '/p/cmd/remind.go'].map(made);
   expect(turnReportSections(steps)).toEqual([{ key: 'done', items, paths }]);
-  const command = { act: 'cmd', label: 'Command: gofmt', done: true, failed: false, changed: 2 };
+  const command = { act: 'cmd', label: 'Command: gofmt', done: true, changed: 2 };
   expect(turnReportSections([{ ...command, changedNames: [...paths.values()] }, ...steps])).toMatchObject([
     { items },
   ]);
 });
 
 test('the report names new files as they are called at the end, each in its project', () => {
-  const step = { done: true, failed: false };
+  const step = { done: true };
   const made = ['/way/prices.tsv', '/depot/prices.tsv'].map((path) => ({
     ...{ ...step, act: 'write', label: 'Writes prices.tsv', name: 'prices.tsv', files: [path] },
   }));
@@ -118,7 +118,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   noteQuestionAnchor(question, () => undefined);
   closeQuestionAnchor(question, true, { label: '7' });
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
-  const leftUndone = { a: { files: ['/p/a.md'] } };
+  const leftUndone = { a: { created: ['/p/a.md'] } };
   page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false, leftUndone });
   page.event({ type: 'tool', toolId: 'i', label: 'Searches in files: vat', actKind: 'search', actName: '' });
   page.event({ type: 'tool_done', toolId: 'i', outcome: 'DECLINED', ok: false });
@@ -153,18 +153,22 @@ test('the report names a file that was held, whatever the answer says of it, and
     const ok = outcome === 'SUCCEEDED';
     page.event({ type: 'tool_done', toolId, outcome, ok, ...(!ok && { missingEdit }) });
   }
+  for (const text of ['Not created: a.md', 'Not created: a.md, z.md'])
+    page.event({ type: 'note', text, aside: true });
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't worka.mdg.ts: put in “a new till”QuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workNot created: a.mdg.ts: put in “a new till”QuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);
+  // What the report tells already is not said twice.
+  expect(texts('.answer-aside:not(.is-hidden)')).toEqual(['Not created: a.md, z.md']);
 });
 
 test('a new folder of another project is named with that, and is no file to open', () => {
-  const made = { act: 'folder', label: 'New folder docs', name: 'docs', done: true, failed: false };
+  const made = { act: 'folder', label: 'New folder docs', name: 'docs', done: true };
   const steps = ['/c/q/docs', '/c/p/docs'].map((path) => ({ ...made, files: [path] }));
   const [done] = turnReportSections(steps, [], [], [], '/c/p');
   expect(done).toEqual({ key: 'done', items: ['q/docs', 'p/docs'] });
@@ -243,7 +247,7 @@ test('of very many files that a command made those stand there that it named, an
 
 test('the files of several commands are counted together, and those of one that ran again only once', () => {
   const made = (folder: string, changed: number) => ({
-    ...{ act: 'cmd', label: `Makes ${folder}`, done: true, failed: false, changed },
+    ...{ act: 'cmd', label: `Makes ${folder}`, done: true, changed },
     changedNames: Array.from({ length: 40 }, (_, n) => `/p/${folder}/${n}.docx`),
   });
   const [moved, broughtBack] = [made('October', 88), made('kept', 216)];
@@ -253,7 +257,7 @@ test('the files of several commands are counted together, and those of one that 
 
 test('a letter that one command has made among many, and the next one touches up, is counted once', () => {
   const run = (changed: number, ...numbers: number[]) => ({
-    ...{ act: 'cmd', label: `Makes ${changed}`, done: true, failed: false, changed },
+    ...{ act: 'cmd', label: `Makes ${changed}`, done: true, changed },
     changedNames: numbers.map((n) => `/p/May/${n}.docx`),
   });
   const [done] = turnReportSections([run(49, ...Array(40).keys()), run(3, 5, 44, 48)]);

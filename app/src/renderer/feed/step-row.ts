@@ -162,7 +162,9 @@ export function makeGood(row: StepRow, toolId: string): void {
 
 const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
 const isToChange = (row: StepRow) =>
-  CHANGING.includes(row.dataset.act) || row._changed || leftUndone(row).some(({ files }) => files);
+  CHANGING.includes(row.dataset.act) ||
+  row._changed ||
+  leftUndone(row).some(({ changed, created }) => changed ?? created);
 
 /** What its actions have left undone by now. */
 export const leftUndone = (row: StepRow): LeftUndone[] =>

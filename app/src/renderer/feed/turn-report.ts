@@ -20,6 +20,8 @@ import { leftUndone, missingEdits, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 
+const DEEDS = ['changed', 'created', 'deleted'] as const;
+
 interface ReportStep extends DoneStep {
   /** In which its command ran. */
   readonly project?: string | undefined;
@@ -103,6 +105,9 @@ export function turnReportSections(
     ...builds.flatMap(({ changedNames }) => changedNames),
   ]);
   const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
+  // No file stands there and under "Done" at once: of such a one only this step is missing.
+  const notDone = (deed: (typeof DEEDS)[number], path: string, label: string) =>
+    done.has(path) ? label : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
   function failedWork({
     label,
     name = '',
@@ -121,10 +126,8 @@ export function turnReportSections(
     const projects = unseenProjects?.join(', ');
     const runOf = (run: string) =>
       projects ? t('turnReport.unseen', { run: inItsProject(run), projects }) : inItsProject(run);
-    const rest = leftUndone.flatMap(({ files = [], toDelete = [], runs = [], tests = [] }) => [
-      // No file stands there and under "Done" at once: of such a one only this change is missing.
-      ...files.map((path) => (done.has(path) ? label : path)),
-      ...toDelete.map((path) => t('turnReport.delete', { file: shownName(paths, path, home) })),
+    const rest = leftUndone.flatMap(({ runs = [], tests = [], ...files }) => [
+      ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path, label)) ?? []),
       ...[...runs, ...tests].map(runOf),
     ]);
     return [...edits, ...rest];
@@ -238,11 +241,18 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
     if (turn.questions?.every(({ state }) => state === 'answered' || state === 'followed'))
       report.classList.add('is-answered');
     turn.answerEl.after(report);
-    // The saved answer has no report: there the workspace's own line tells of these edits.
-    const missing = steps.flatMap((step) => step.missing ?? []);
-    for (const aside of asidesOf(turn))
-      if (missing.some(({ words }) => words && aside.textContent.includes(words)))
-        aside.classList.add('is-hidden');
+    // The saved answer has no report: there the workspace's own line tells of these.
+    const words = steps.flatMap(({ missing = [] }) => missing.flatMap((edit) => edit.words || []));
+    const files = steps.flatMap(({ leftUndone = [] }) =>
+      leftUndone.flatMap((left) => DEEDS.flatMap((deed) => left[deed] ?? [])),
+    );
+    const isTold = (text: string) =>
+      words.some((each) => text.includes(each)) ||
+      text
+        .split(/[:՝] /, 2)[1]
+        ?.split(', ')
+        .every((name) => files.some((path) => path.endsWith(`/${name}`)));
+    for (const aside of asidesOf(turn)) if (isTold(aside.textContent)) aside.classList.add('is-hidden');
     void tellApartInProject(report);
   });
 }

@@ -122,7 +122,6 @@ export const answerPartsStrings: Strings = {
     en: '{file}: take out “{words}”',
     hy: '{file}՝ հանել «{words}»',
   },
-  'turnReport.delete': { ru: '{file}: удалить', en: '{file}: delete', hy: '{file}՝ ջնջել' },
   'turnReport.unseen': {
     ru: '{run} (команды агентов не видят файлов проекта {projects}; попробуйте в терминале)',
     en: "{run} (agents' commands see no files of {projects}; try it in the terminal)",

@@ -6,7 +6,7 @@ import { stampOf } from '../../../core/look-up.ts';
 import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { asListed, realRoots } from '../../files/index.ts';
 import { type Deed, isSameDeed } from './deeds.ts';
-import { isShownBy, type TestRun } from './test-runs.ts';
+import { stillRed, type TestRun } from './test-runs.ts';
 
 interface LeftFile {
   readonly path: string;
@@ -60,7 +60,7 @@ export function withoutDone(left: Left, { deeds, tests, changed }: Done, isKnown
   return {
     files: left.files.some(isSettled) ? [] : files,
     sent: left.sent.filter((deed) => !deeds.some((other) => isSameDeed(other, deed))),
-    tests: left.tests.filter((run) => !isShownBy(tests, run)),
+    tests: left.tests.flatMap((run) => stillRed(run, tests)),
     broken: left.broken.filter((deed) => !hasCome(deed)),
   };
 }
@@ -68,11 +68,12 @@ export function withoutDone(left: Left, { deeds, tests, changed }: Done, isKnown
 export const sizeOf = (left: Left): number => Object.values(left).flat().length;
 
 export function inWords({ files, sent, tests, broken }: Left): LeftUndone {
-  const placesOf = (isToGo: boolean) =>
-    files.filter((file) => file.isToGo === isToGo).map(({ path }) => asListed(path));
+  const placesOf = (isMeant: (file: LeftFile) => boolean) =>
+    files.filter(isMeant).map(({ path }) => asListed(path));
   const told = {
-    files: placesOf(false),
-    toDelete: placesOf(true),
+    changed: placesOf(({ isToGo, stamp }) => !isToGo && stamp !== ''),
+    created: placesOf(({ isToGo, stamp }) => !isToGo && stamp === ''),
+    deleted: placesOf(({ isToGo }) => isToGo),
     runs: [...sent, ...broken].map(({ typed }) => typed),
     tests: tests.map(({ run }) => run),
   };

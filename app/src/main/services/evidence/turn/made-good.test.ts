@@ -72,12 +72,14 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
     for (const id of end.madeGood ?? []) left.delete(id);
     if (word !== 'SUCCEEDED') expect(left.has(`${at}`)).toBe(!end.madeGood?.includes(`${at}`));
   }
-  const items = [...left.values()].flatMap(({ files = [], toDelete = [], runs = [], tests = [] }) => [
-    ...files.map((path) => relative(root, path)),
-    ...toDelete.map((path) => `delete ${relative(root, path)}`),
-    ...runs,
-    ...tests,
-  ]);
+  const items = [...left.values()].flatMap(
+    ({ changed = [], created = [], deleted = [], runs = [], tests = [] }) => [
+      ...[...changed, ...created].map((path) => relative(root, path)),
+      ...deleted.map((path) => `delete ${relative(root, path)}`),
+      ...runs,
+      ...tests,
+    ],
+  );
   // The window names each once.
   return [...new Set(items)];
 }
@@ -176,6 +178,19 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['npx tsc'],
     ['npx vitest run', FAILED],
     ['npx vitest run | tail; npx tsc | head', { ...FAILED, codes: { 'npx vitest run': 0, 'npx tsc': 2 } }],
+  ],
+  [
+    'tests of which those that had failed ran again',
+    [],
+    ['npm test | tail', failed(' FAIL  tests/a.test.ts > sums\n FAIL  tests/b.test.ts > names\n')],
+    ['npx vitest run tests/a.test.ts tests/c.test.ts', { said: PASSED }],
+    ['npx vitest run tests/b.test.ts', { said: PASSED }],
+  ],
+  [
+    'tests of which only others ran again',
+    ['npm test'],
+    ['npm test | tail', failed(' FAIL  tests/a.test.ts > sums\n FAIL  tests/b.test.ts > names\n')],
+    ['npx vitest run tests/a.test.ts tests/c.test.ts', { said: PASSED }],
   ],
   ['tests that never began', [], ['npm test', failed('npm error Missing script: "test"\n')]],
   ['a linter that is not there', [], ['npm run lint', failed('sh: 1: eslint: not found\n')]],
@@ -335,7 +350,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   [
     'what a script has changed in vain',
     ['a.md'],
-    ['node fill.js', { ...FAILED, value: { files: ['a.md'], exitCode: 1 } }],
+    ['node fill.js', { ...FAILED, value: { files: ['new', 'a.md'], exitCode: 1 } }],
   ],
   [
     'what a script has changed and the workspace could not take over',

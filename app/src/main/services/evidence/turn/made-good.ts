@@ -1,8 +1,10 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
+import { extname } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
+import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
 import { type Deed, deedsOf, isOwnScript } from './deeds.ts';
@@ -12,17 +14,20 @@ import { provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
 import { isToldByCode, type Part, partsOf, undoneParts } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
-import { type TestRun, testRunOf, withTests } from './test-runs.ts';
+import { faultyFiles, type TestRun, testRunOf, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { filesOf } from './written-files.ts';
+
+type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
 
 interface Memory {
   /** Each with the number of the answer that it was sent with. */
   left: readonly { readonly toolId: string; readonly answer: number; readonly left: Left }[];
   ranWell: readonly Deed[];
+  changed: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
-  tries: readonly string[];
+  readonly tries: string[];
 }
 
 /** What the window is told of a call's end. */
@@ -124,13 +129,12 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
 }
 
 function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
-  const lost = [value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names));
+  const all = [value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names));
+  // A folder is only made for what is to lie in it.
+  const lost = all.filter((path) => extname(path) || isThere(path));
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const named = [
-    ...bad.map(filesOf),
-    filesOfTool(call),
-    isDeletion ? { written: [], deleted: lost } : { written: lost, deleted: [] },
-  ];
+  const inVain = isDeletion ? { written: [], deleted: lost } : { written: lost, deleted: [] };
+  const named = [...bad.map(filesOf), filesOfTool(call), inVain];
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)];
   const hasBrokenOff =
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
@@ -142,88 +146,81 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
       named.flatMap(({ deleted }) => deleted),
     ),
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
-    tests: hasRun && call.word === 'FAILED' && !NEVER_BEGAN.test(printed) ? testsOf(bad) : [],
+    tests:
+      hasRun && call.word === 'FAILED' && !NEVER_BEGAN.test(printed)
+        ? testsOf(bad).map((run) => ({ ...run, faults: faultyFiles(printed) }))
+        : [],
     broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
   };
 }
 
 const isQuestion = ({ text, code }: Part) => onlyLooks(text) || (code !== '' && !MAY_CHANGE.test(code));
 
-interface OwnEnd {
-  readonly missingEdit?: MissingEdit;
-  readonly left?: Memory['left'][number];
-  readonly isNothing?: true;
+const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
+
+/** `sed` and `replace` say nothing where they find nothing. What was changed before may be right by now. */
+function editsInVain({ parts, value }: Ended, { changed }: Memory): Left {
+  const hasChanged = countOf(value.appliedFiles) + countOf(value.notAppliedFiles) > 0;
+  const edited = hasChanged ? [] : parts.flatMap((part) => filesOf(part).edited);
+  return { ...NOTHING, files: leftFiles(edited, []).filter(({ path }) => !changed.includes(asListed(path))) };
 }
 
-/** Of a call that didn't work. */
-function ownEnd(
-  turn: Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>,
-  memory: Memory,
-  toolId: string,
-  end: Ended,
-): OwnEnd {
+/** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */
+function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
   const { call, parts, value, code } = end;
-  const { path, old_text, new_text } = parseRecord(textOf(call.args)) ?? {};
-  const edit = { path: textOf(path), old: textOf(old_text), text: textOf(new_text) };
-  const missingEdit = turn.refusedEdits.name(toolId, edit);
-  if (missingEdit) return { missingEdit };
-  const isOwnAffair = value.onlyAsked === true || UNWANTED.includes(code) || FILE_LOOKS.test(call.name);
-  if (code === DECLINED || isOwnAffair) {
-    turn.noteMadeGood([toolId]);
-    return code === DECLINED ? {} : { isNothing: true };
-  }
-  // Nobody knows how it ended.
-  if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return {};
+  if (call.word === 'SUCCEEDED') return editsInVain(end, memory);
+  const isOwnAffair =
+    [DECLINED, ...UNWANTED].includes(code) || value.onlyAsked === true || FILE_LOOKS.test(call.name);
+  if (isOwnAffair) turn.noteMadeGood([toolId]);
+  if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
+  if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
   const all = leftBy(end);
   noteTests(turn, all.tests, false);
-  const left = {
-    ...all,
-    broken: all.broken.filter((deed) => !memory.ranWell.some(({ what }) => what === deed.what)),
-  };
-  if (sizeOf(left) > 0) {
-    const each = { toolId, answer: turn.refusedEdits.answer(), left };
-    memory.left = [...memory.left, each];
-    return { left: each };
-  }
+  const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
+  const left = { ...all, broken: all.broken.filter((deed) => !ranWell(deed)) };
+  if (sizeOf(left) > 0) return left;
   if (parts.length > 0 && parts.every(isQuestion)) turn.noteMadeGood([toolId]);
-  else memory.tries = [...memory.tries, toolId];
-  return { isNothing: true };
+  else memory.tries.push(toolId);
+  return NOTHING;
+}
+
+function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCall): MissingEdit | undefined {
+  const { path, old_text, new_text } = parseRecord(textOf(args)) ?? {};
+  return refusedEdits.name(toolId, { path: textOf(path), old: textOf(old_text), text: textOf(new_text) });
 }
 
 /**
  * Notes how a call of this turn ended. Names the earlier ones of which nothing is left undone now, and the call itself if it
- * leaves nothing undone. The turn's record of steps, by which its answer is judged, hears of these, too.
+ * failed and leaves nothing undone. The turn's record of steps, by which its answer is judged, hears of these, too.
  */
-export function madeGoodBy(
-  turn: Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>,
-  toolId: string,
-  call: EndedCall | undefined,
-  answer: string,
-): CallEnd {
+export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   if (!call) return {};
-  const { refusedEdits } = turn;
-  const memory = memories.get(turn) ?? { left: [], ranWell: [], tries: [] };
+  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], tries: [] };
   memories.set(turn, memory);
-  const at = refusedEdits.answer();
+  const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
   const done = doneBy(end);
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
+  memory.changed = [...memory.changed, ...done.changed];
 
   const before = memory.left;
   const after = before.map((each) => ({ ...each, left: withoutDone(each.left, done, each.answer !== at) }));
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
-  memory.left = after.filter(({ left }) => sizeOf(left) > 0);
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
-  const hasWorked = call.word === 'SUCCEEDED' && !end.parts.every(isQuestion);
-  turn.noteMadeGood([...settled, ...(hasWorked ? memory.tries : [])]);
-  if (hasWorked) memory.tries = [];
+  const hasWorked = call.word === 'SUCCEEDED';
+  const isWork = hasWorked && !end.parts.every(isQuestion);
+  turn.noteMadeGood([...settled, ...(isWork ? memory.tries.splice(0) : [])]);
 
-  const own = call.word === 'SUCCEEDED' ? {} : ownEnd(turn, memory, toolId, end);
-  const undone = [...news.filter(({ left }) => sizeOf(left) > 0), ...(own.left ? [own.left] : [])];
-  const madeGood = [...settled, ...(own.isNothing ? [toolId] : []), ...refusedEdits.takeMade()];
+  const missingEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
+  const left = missingEdit ? undefined : ownLeft(turn, memory, toolId, end);
+  const own = left && sizeOf(left) > 0 ? [{ toolId, answer: at, left }] : [];
+  const isNothing = !hasWorked && left && own.length === 0;
+  memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
+  const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);
+  const madeGood = [...settled, ...(isNothing ? [toolId] : []), ...turn.refusedEdits.takeMade()];
   return {
-    ...(own.missingEdit && { missingEdit: own.missingEdit }),
+    ...(missingEdit && { missingEdit }),
     ...(undone.length > 0 && {
       leftUndone: Object.fromEntries(undone.map((each) => [each.toolId, inWords(each.left)])),
     }),

@@ -16,6 +16,8 @@ export interface TestRun {
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
   readonly isByName: boolean;
+  /** The files whose tests failed, as far as it has named them. */
+  readonly faults?: readonly string[];
 }
 
 /** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
@@ -116,5 +118,19 @@ const covers = (later: TestRun, earlier: TestRun): boolean =>
     later.folder === earlier.folder ||
     isCopy(later.folder, earlier.folder));
 
-export const isShownBy = (later: readonly TestRun[], run: TestRun): boolean =>
-  later.some((other) => covers(other, run));
+const FAULT = /^.*(?:fail|not ok|[✖✗✘×]).*?([\w.-]*(?:test|spec)[\w.-]*\.\w+)/gim;
+
+/** By their names, which the runner tells with its folders, or without. */
+export const faultyFiles = (printed: string): string[] => [
+  ...new Set([...printed.matchAll(FAULT)].map(([, name = '']) => name)),
+];
+
+/** Nothing where later runs have passed that show as much. Whoever runs only the files that failed has tested all of these. */
+export function stillRed(run: TestRun, passed: readonly TestRun[]): TestRun[] {
+  if (passed.some((later) => covers(later, run))) return [];
+  const whole = passed
+    .filter((later) => later.isTest && !later.isByName)
+    .flatMap((later) => later.run.split(/[ /]/));
+  const faults = run.faults?.filter((name) => !whole.includes(name)) ?? [];
+  return run.faults?.length && faults.length === 0 ? [] : [{ ...run, faults }];
+}

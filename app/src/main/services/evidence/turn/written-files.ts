@@ -8,6 +8,8 @@ import type { Part, PartCall } from './line-parts.ts';
 export interface WrittenFiles {
   readonly written: readonly string[];
   readonly deleted: readonly string[];
+  /** Those of them of which a text was to be replaced. */
+  readonly edited: readonly string[];
 }
 
 const UNSPELT = /[*?[\]{}$`~<>|;]|^$|^&?\d?$|^\/dev\//;
@@ -15,14 +17,14 @@ const EDITS_IN_PLACE = /^-(?!-)\w*i|^--in-place/;
 const SCRIPT_FLAG = /^-\w*[ef]$|^--(?:expression|file)$/;
 
 /** `sed -i -E 's/a/b/' a.md` and `perl -pi -e 's/a/b/' a.md` change `a.md`, if it is there. */
-function editedInPlace(rest: readonly string[]): string[] {
-  if (!rest.some((word) => EDITS_IN_PLACE.test(word))) return [];
+function editedInPlace({ program, rest }: PartCall): string[] {
+  if (!/^(?:sed|perl|ruby)$/.test(program) || !rest.some((word) => EDITS_IN_PLACE.test(word))) return [];
   const hasFlag = rest.some((word) => SCRIPT_FLAG.test(word));
   const names = rest.filter((word, at) => !isFlag(word) && !SCRIPT_FLAG.test(rest[at - 1] ?? ''));
   return hasFlag ? names : names.slice(1);
 }
 
-function namedBy({ program, rest }: PartCall, folder: string): WrittenFiles {
+function namedBy({ program, rest }: PartCall, folder: string): Omit<WrittenFiles, 'edited'> {
   const names = rest.filter((word) => !isFlag(word));
   const isHere = (name: string) => isExistingFile(resolve(folder, name));
   const into = (sources: readonly string[], to = '') =>
@@ -40,9 +42,7 @@ function namedBy({ program, rest }: PartCall, folder: string): WrittenFiles {
   if (program === 'mv') return { written: into(sources, to), deleted: sources };
   if (program === 'cp') return { ...none, written: into(sources, to) };
   if (program === 'tee') return { ...none, written: names };
-  return /^(?:sed|perl|ruby)$/.test(program)
-    ? { ...none, written: editedInPlace(rest).filter(isHere) }
-    : none;
+  return none;
 }
 
 /** A path as code spells it, or the name of a variable that holds one. */
@@ -72,6 +72,8 @@ export function writtenByCode(code: string): string[] {
   );
 }
 
+const REPLACES = /\.replace|\bsub\(/;
+
 /** What is printed beside the answer, as by `2> errors.txt`, is no work. */
 const redirectedIn = (text: string): string[] =>
   (scanLooseSegments(text.replace(/\s2>>?\s*\S+/g, '')) ?? []).flatMap(({ redirects }) =>
@@ -82,12 +84,15 @@ export function filesOf({ text, calls, folder, code }: Part): WrittenFiles {
   const named = calls.map((call) => namedBy(call, folder));
   const placed = (names: readonly string[]) =>
     names.filter((name) => !UNSPELT.test(name)).map((name) => resolve(folder, name));
+  const byCode = placed(writtenByCode(code));
+  const inPlace = placed(calls.flatMap(editedInPlace)).filter(isExistingFile);
   return {
-    written: placed([
-      ...redirectedIn(text),
-      ...writtenByCode(code),
-      ...named.flatMap(({ written }) => written),
-    ]),
+    written: [
+      ...placed([...redirectedIn(text), ...named.flatMap(({ written }) => written)]),
+      ...byCode,
+      ...inPlace,
+    ],
     deleted: placed(named.flatMap(({ deleted }) => deleted)),
+    edited: [...inPlace, ...(REPLACES.test(code) ? byCode.filter(isExistingFile) : [])],
   };
 }

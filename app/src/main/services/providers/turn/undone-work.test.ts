@@ -42,8 +42,8 @@ async function play(steps: readonly Step[]): Promise<string[]> {
   const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : [])).slice(reads.length);
   const left = new Map(ends.flatMap((end) => Object.entries(end.leftUndone ?? {})));
   for (const id of ends.flatMap((end) => end.madeGood ?? [])) left.delete(id);
-  return [...left.values()].flatMap(({ files = [], toDelete = [], runs = [], tests = [] }) => [
-    ...[...files, ...toDelete].map((path) => relative(root, path)),
+  return [...left.values()].flatMap(({ changed = [], created = [], deleted = [], runs = [], tests = [] }) => [
+    ...[...changed, ...created, ...deleted].map((path) => relative(root, path)),
     ...runs,
     ...tests,
   ]);
