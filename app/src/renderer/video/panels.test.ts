@@ -313,7 +313,7 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
     { videoFix },
   );
   press('Stabilise');
-  for (const text of ['Working', 'Reduce grain']) press(text);
+  press('Reduce grain');
   await type('fx.trim', '5', 1);
   finish({ ok: true, name: 'new.mp4' });
   await vi.waitFor(() => expect(toasts()).toEqual(['The clip is stabilised']));
@@ -322,6 +322,27 @@ test('a fix swaps the file of the clip and of its unlinked sound, keeps edits ma
     { name: 'new.mp4', to: 5 },
     'new.mp4',
   ]);
+});
+
+test('every clip shows how far a fix is, and its Stop', async () => {
+  const fixes: { id: string; stop: (answer: object) => void }[] = [];
+  let tell = (_event: object) => {};
+  const { film } = open(binFx, TWO_CLIPS, {
+    onVideoProgress: (listener: typeof tell) => {
+      tell = listener;
+      return () => {};
+    },
+    videoFix: (_dir: string, _name: string, _mode: string, id: string) =>
+      new Promise((stop) => fixes.push({ id, stop })),
+    videoStop: async (id: string) => fixes.find((fix) => fix.id === id)?.stop({ ok: false, stopped: true }),
+  });
+  press('Stabilise');
+  film.sel = { track: 'v', id: 'b' };
+  tell({ id: fixes[0]?.id, type: 'pct', pct: 0.127 });
+  expect(textsOf('.side-note')).toContain('Working… 13 %');
+  press('Stop');
+  await vi.waitFor(() => expect(textsOf('button')).toContain('Stabilise'));
+  expect(toasts()).toEqual([]);
 });
 
 test('what was asked for a clip reaches it also when the studio was closed and opened again meanwhile', async () => {

@@ -119,12 +119,13 @@ export const videoBridge = {
     RecordingSaved
   >('video:saveRecord', BARE_NO),
 
-  videoFix: invoke<[dir: string, name: string, mode: FixMode], Repaired>('video:fix', BARE_NO),
+  /** `id` is for its progress and `videoStop`. */
+  videoFix: invoke<[dir: string, name: string, mode: FixMode, id: string], Repaired>('video:fix', BARE_NO),
   videoSilences: invoke<
     [dir: string, where: 'video' | 'sound', name: string, from?: number, to?: number],
     MediaAnswer<Pauses>
   >('video:silences', BARE_NO),
-  videoCleanSound: invoke<[dir: string, name: string], Repaired>('video:cleanSound', BARE_NO),
+  videoCleanSound: invoke<[dir: string, name: string, id: string], Repaired>('video:cleanSound', BARE_NO),
 
   videoSaveCut: invoke<[dir: string, text: string], MediaAnswer>('video:saveCut', BARE_NO),
   /** The text is empty when there is no montage. */

@@ -202,6 +202,16 @@ export const videoPropertiesStrings: Strings = {
   },
   'mvideo.fix.nobg': { ru: 'Убрать фон · ИИ', en: 'Remove background · AI', hy: 'Հեռացնել ֆոնը · ԱԲ' },
   'mvideo.fix.busy': { ru: 'Обрабатываю…', en: 'Working…', hy: 'Մշակվում է…' },
+  'mvideo.fix.busyHint': {
+    ru: 'Обрабатывается всё видео, чтобы результат был готов и для других его клипов',
+    en: 'The whole video is worked through, so that its other clips can use the result, too',
+    hy: 'Մշակվում է ամբողջ տեսանյութը, որպեսզի արդյունքը պատրաստ լինի նաև դրա մյուս հոլովակների համար',
+  },
+  'mvideo.fix.later': {
+    ru: 'Одно исправление уже идёт; это можно начать после него',
+    en: 'Another repair is under way; this one can start after it',
+    hy: 'Մեկ այլ շտկում արդեն ընթանում է, սա կարելի է սկսել դրանից հետո',
+  },
   'mvideo.fix.fail': {
     ru: 'Не удалось обработать файл. Клип остался прежним',
     en: 'The file could not be processed. The clip is unchanged',

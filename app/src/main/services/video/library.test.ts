@@ -453,10 +453,10 @@ test('a repair is made once, and is as long as its source', async () => {
   makeMedia(join(s.d.video, name), { picture: 'testsrc2=s=160x90:r=10', sound: 'sine=30' });
   for (const mode of FIX_MODES) {
     const [first, second] = await Promise.all([
-      okOf(s.videoFix(s.dir, name, mode)),
-      s.videoFix(s.dir, name, mode),
+      okOf(s.videoFix(s.dir, name, mode, 'f')),
+      s.videoFix(s.dir, name, mode, 'f'),
     ]);
-    expect([second, await s.videoFix(s.dir, `../${name}`, mode)]).toEqual([
+    expect([second, await s.videoFix(s.dir, `../${name}`, mode, 'f')]).toEqual([
       { ok: false, busy: true },
       { ...first, again: true },
     ]);
@@ -472,15 +472,26 @@ test('a repair is made once, and is as long as its source', async () => {
   const raw = ['-pix_fmt', 'argb', '-c:v', 'qtrle', '-output_ts_offset', '1'];
   makeMedia(join(s.d.video, 'raw.mov'), { picture: 'testsrc2=s=64x64:r=10', sound: 'sine', more: raw });
   for (const mode of ['stab', 'voice'] as const) {
-    const copy = join(s.d.video, (await okOf(s.videoFix(s.dir, 'raw.mov', mode))).name);
+    const copy = join(s.d.video, (await okOf(s.videoFix(s.dir, 'raw.mov', mode, 'f'))).name);
     expect([framesOf(copy).length, (await info(copy))?.duration]).toEqual([10, expect.closeTo(2, 1)]);
   }
   makeMedia(join(s.d.video, 'mute.mp4'), { picture: 'color=s=16x16' });
-  expect(await s.videoFix(s.dir, 'mute.mp4', 'voice')).toEqual({
+  expect(await s.videoFix(s.dir, 'mute.mp4', 'voice', 'f')).toEqual({
     ok: false,
     error: t('main.mvideo.fixNoAudio'),
   });
-  expect([await s.videoFix(s.dir, name, 'x' as never), s.videoFiles().length]).toEqual([NO, 8]);
+  expect([await s.videoFix(s.dir, name, 'x' as never, 'f'), s.videoFiles().length]).toEqual([NO, 8]);
+});
+
+test('a repair says how far it is, and its Stop leaves nothing behind', async () => {
+  const s = openVideoStudio(service);
+  makeMedia(join(s.d.video, 'long.mp4'), { picture: 'testsrc2=s=640x360:r=30', seconds: 60 });
+  const fixed = s.videoFix(s.dir, 'long.mp4', 'stab', 'f1');
+  await expect
+    .poll(() => s.events.some(({ id, pct }) => id === 'f1' && Number(pct) > 0 && Number(pct) < 0.5))
+    .toBe(true);
+  expect(await s.videoStop('f1')).toBe(true);
+  expect([await fixed, s.videoFiles()]).toEqual([{ ok: false, stopped: true }, ['long.mp4']]);
 });
 
 test("a camcorder's video with surround sound can be repaired", async () => {
@@ -490,7 +501,7 @@ test("a camcorder's video with surround sound can be repaired", async () => {
   const sources = ['testsrc2=s=64x36', sound].flatMap((source) => ['-f', 'lavfi', '-i', source]);
   ffmpeg(...sources, '-t', '1', '-c:a', 'ac3', '-f', 'mpegts', camcorder);
   const { files } = await okOf(s.videoImport(s.dir, [camcorder]));
-  const { name } = await okOf(s.videoFix(s.dir, basename(files[0] ?? ''), 'denoise'));
+  const { name } = await okOf(s.videoFix(s.dir, basename(files[0] ?? ''), 'denoise', 'f'));
   expect(soundOf(join(s.d.video, name)).level(440, 0.2, 0.8)).toBeCloseTo(0.2, 1);
 });
 
@@ -515,14 +526,14 @@ test('pauses are found in the seconds of the file, and a cleaned sound takes ove
   put(join(s.d.sound, '.sound.json'), { items: { 'take.wav': { title: 'Take' } } });
   put(join(s.d.sound, 'broken.mp3'), 'no sound');
   const clean = { ok: true, name: 'take-clean.wav' };
-  expect(await s.videoCleanSound(s.dir, 'take.wav')).toEqual(clean);
+  expect(await s.videoCleanSound(s.dir, 'take.wav', 'c')).toEqual(clean);
   for (const name of ['take.wav', clean.name])
-    expect(await s.videoCleanSound(s.dir, name)).toEqual({ ...clean, again: true });
+    expect(await s.videoCleanSound(s.dir, name, 'c')).toEqual({ ...clean, again: true });
   expect(jsonAt(join(s.d.sound, '.sound.json')).items[clean.name]).toMatchObject({
     title: 'Take',
     fixOf: 'take.wav',
   });
-  expect([(await s.videoCleanSound(s.dir, 'broken.mp3')).ok, readdirSync(s.d.sound).length]).toEqual([
+  expect([(await s.videoCleanSound(s.dir, 'broken.mp3', 'c')).ok, readdirSync(s.d.sound).length]).toEqual([
     false,
     4,
   ]);

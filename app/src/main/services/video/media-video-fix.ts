@@ -6,6 +6,7 @@ import { printed } from '../../../shared/video/numbers.ts';
 import { FIX_MODES, type FixMode, VIDEO_RE } from '../../../shared/video/video-library.ts';
 import { isExistingFile } from '../../core/look-up.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import type { PageHandle } from '../../core/shell-types.ts';
 import { writeDenyReason } from '../files/index.ts';
 import {
   type FfResult,
@@ -25,32 +26,48 @@ import { entryOf, readIndex, setEntry } from '../media/media-index.ts';
 import { failure } from '../media/media-net.ts';
 import { num } from '../media/media-util.ts';
 import { AAC, FAST_START, libraryEncoding } from './encoding.ts';
+import { ffFailure, shareTeller, stoppable } from './progress.ts';
 import { fileIn, NO, newName, type Studios, stemOf, type VideoDirs } from './video-folders.ts';
 import { enter, readEntries, titleOf } from './video-index.ts';
 import { soundIndexOf } from './video-listing.ts';
 
-const FIX_MS = 3_600_000;
 /** H.264 takes even sizes only, and the stabiliser ends the program at a picture with transparency. */
 const ENCODABLE = `${PLAIN_FRAMES},crop=trunc(iw/2)*2:trunc(ih/2)*2,format=yuv420p`;
 /** The copy takes its source's place on a timeline, so it also begins as late. */
 const SAME_TIMES = '-copyts';
 const CLEAN_SOUND = ['-map', '0:a:0', '-af', 'highpass=f=70,afftdn=nf=-25:tn=1'];
 
-async function repair(mode: FixMode, src: string, out: string): Promise<FfResult> {
+/** What a long work answers to: the person's Stop, and the window, which shows how far it is. */
+interface Work {
+  readonly stop: AbortSignal;
+  readonly tell: (share: number) => void;
+}
+
+/** One of so many runs through a file of this length. It takes what it takes, for as long as it moves. */
+const watched = ({ stop, tell }: Work, length: number, run = 0, runs = 1) => ({
+  stop,
+  onTime: (second: number) => tell((run + Math.min(1, second / Math.max(length, 1))) / runs),
+});
+
+async function repair(mode: FixMode, src: string, out: string, length: number, work: Work) {
   const { video } = await libraryEncoding('fix');
   if (mode === 'voice') {
     const clean = (picture: readonly string[]) => {
       const streams = ['-map', '0:v:0?', ...picture, ...CLEAN_SOUND];
-      return write([SAME_TIMES, ...input(src), ...streams, ...AAC, ...FAST_START], out, { ms: FIX_MS });
+      const args = [SAME_TIMES, ...input(src), ...streams, ...AAC, ...FAST_START];
+      return write(args, out, watched(work, length));
     };
     const copied = await clean(['-c:v', 'copy']);
     // An MP4 doesn't hold every camera's picture as it is.
-    return copied.ok ? copied : clean(['-vf', ENCODABLE, ...video]);
+    return copied.ok || copied.stopped ? copied : clean(['-vf', ENCODABLE, ...video]);
   }
   return inWorkFolder(async (cwd) => {
     const filtered = (filters: string) => [SAME_TIMES, ...input(src), '-vf', `${ENCODABLE},${filters}`];
-    const encode = (filters: string) =>
-      write([...filtered(filters), ...video, ...AAC, ...FAST_START], out, { ms: FIX_MS, cwd });
+    const encode = (filters: string, ...part: [run: number, runs: number] | []) =>
+      write([...filtered(filters), ...video, ...AAC, ...FAST_START], out, {
+        ...watched(work, length, ...part),
+        cwd,
+      });
     if (mode === 'denoise') return encode('hqdn3d=4:3:6:4.5');
     if (!(await hasFilter('vidstabdetect')) || !(await hasFilter('vidstabtransform')))
       return encode('deshake=rx=32:ry=32');
@@ -60,14 +77,17 @@ async function repair(mode: FixMode, src: string, out: string): Promise<FfResult
       'null',
       '-',
     ];
-    const analysed = await ffmpeg(['-v', 'error', ...analysis], { ms: FIX_MS, cwd });
+    const analysed = await ffmpeg(['-v', 'error', ...analysis], { ...watched(work, length, 0, 2), cwd });
     return analysed.ok
-      ? encode('vidstabtransform=input=motion.trf:smoothing=20:optzoom=1,unsharp=5:5:0.6:3:3:0.3')
+      ? encode('vidstabtransform=input=motion.trf:smoothing=20:optzoom=1,unsharp=5:5:0.6:3:3:0.3', 1, 2)
       : analysed;
   });
 }
 
-async function fixClip(d: VideoDirs, src: string, mode: FixMode): Promise<Repaired> {
+const notMade = (made: FfResult): Repaired =>
+  made.stopped ? ffFailure(made) : failure('main.mstudio.saveFail');
+
+async function fixClip(d: VideoDirs, src: string, mode: FixMode, work: Work): Promise<Repaired> {
   const fixOf = basename(src);
   for (const [name, entry] of readEntries(d))
     if (entry.fixOf === fixOf && entry.fix === mode && fileIn(d.video, name, VIDEO_RE))
@@ -76,19 +96,21 @@ async function fixClip(d: VideoDirs, src: string, mode: FixMode): Promise<Repair
   if (!facts) return failure('main.mvideo.noVideo');
   if (mode === 'voice' && !facts.audio) return failure('main.mvideo.fixNoAudio');
   const out = newName(d);
-  if (!out || !(await repair(mode, src, out)).ok) return failure('main.mstudio.saveFail');
+  const made = out ? await repair(mode, src, out, facts.duration, work) : NO;
+  if (!made.ok) return notMade(made);
   enter(d, out, { kind: 'fix', fix: mode, fixOf, title: titleOf(src), duration: facts.duration });
   return { ok: true, name: basename(out) };
 }
 
-async function cleanSound(d: VideoDirs, src: string): Promise<Repaired> {
+async function cleanSound(d: VideoDirs, src: string, work: Work): Promise<Repaired> {
   const name = /-clean\.wav$/i.test(src) ? basename(src) : `${stemOf(src)}-clean.wav`;
   const out = join(d.sound, name);
   if (isExistingFile(out)) return { ok: true, name, again: true };
   sweepLeftovers(d.sound);
   const args = [...input(src), ...CLEAN_SOUND, '-c:a', 'pcm_s16le'];
-  if (writeDenyReason(out) || !(await write(args, out, { ms: FIX_MS })).ok)
-    return failure('main.mstudio.saveFail');
+  const length = (await info(src))?.duration ?? 0;
+  const made = writeDenyReason(out) ? NO : await write(args, out, watched(work, length));
+  if (!made.ok) return notMade(made);
   const entry = entryOf(readIndex<object>(soundIndexOf(d)), basename(src));
   if (entry) setEntry(soundIndexOf(d), name, { ...entry, fixOf: basename(src), at: Date.now() });
   return { ok: true, name };
@@ -125,13 +147,23 @@ async function findPauses(file: string, from: number, to: number) {
     : ({ ok: true, list: pausesIn(stdout, from, to) } as const);
 }
 
-export function registerFixes<Event>(registry: Registry<Event>, studios: Studios): void {
+/** `runs`: what the window can stop. */
+export function registerFixes<Event extends { readonly sender: PageHandle }>(
+  registry: Registry<Event>,
+  studios: Studios,
+  runs: Map<string, AbortController>,
+): void {
   const running = new Set<string>();
 
-  async function once(key: string, work: () => Promise<Repaired>): Promise<Repaired> {
+  async function once(
+    key: string,
+    { sender }: Event,
+    id: string,
+    work: (work: Work) => Promise<Repaired>,
+  ): Promise<Repaired> {
     if (running.has(key)) return { ok: false, busy: true };
     running.add(key);
-    return work()
+    return stoppable(runs, id, (stop) => work({ stop, tell: shareTeller(sender, id) }))
       .catch(() => failure('main.mstudio.saveFail'))
       .finally(() => running.delete(key));
   }
@@ -153,14 +185,16 @@ export function registerFixes<Event>(registry: Registry<Event>, studios: Studios
   }
 
   serve(registry, videoBridge, {
-    videoFix: (_event, dir, name, mode) =>
+    videoFix: (event, dir, name, mode, id) =>
       FIX_MODES.includes(mode)
         ? withFile(dir, 'video', name, 'main.mvideo.noVideo', (d, src) =>
-            once(`${src}|${mode}`, () => fixClip(d, src, mode)),
+            once(`${src}|${mode}`, event, id, (work) => fixClip(d, src, mode, work)),
           )
         : NO,
-    videoCleanSound: (_event, dir, name) =>
-      withFile(dir, 'sound', name, 'main.mvideo.fixNoAudio', (d, src) => once(src, () => cleanSound(d, src))),
+    videoCleanSound: (event, dir, name, id) =>
+      withFile(dir, 'sound', name, 'main.mvideo.fixNoAudio', (d, src) =>
+        once(src, event, id, (work) => cleanSound(d, src, work)),
+      ),
     videoSilences(_event, dir, where, name, from, to) {
       if (where !== 'video' && where !== 'sound') return NO;
       const start = Math.max(0, num(from));

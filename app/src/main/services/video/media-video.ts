@@ -202,7 +202,7 @@ export function registerVideo<Event extends RecorderEvent>(
         : NO,
   });
   registerCopies(registry, cache, registerStream(registry, shell.media));
-  registerFixes(registry, studios);
+  registerFixes(registry, studios, runs.runs);
   registerMontageFiles(registry, studios);
   registerSound(registry, cache);
   registerLuts(registry, studios, desk);

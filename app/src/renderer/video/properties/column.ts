@@ -142,7 +142,7 @@ function soundRows(host: VideoHost, sel: Selection, piece: AudioPiece): HTMLElem
     ),
     binFade(host, 'fadeIn', steps(piece.fi), piece, 'fi'),
     binFade(host, 'fadeOut', steps(piece.fo), piece, 'fo'),
-    binActs(vtlSilenceBtn(host, sel), vtlCleanBtn(host, sel, piece)),
+    binActs(vtlSilenceBtn(host, sel), ...vtlCleanBtn(host, sel, piece)),
   ];
 }
 
