@@ -176,11 +176,9 @@ test('the window hears whether a command was refused or has run and failed', asy
   });
   person.reactions.push({ option: 1 }, { option: 0 });
   const { events } = await ask('deepseek', script(run('index.html'), run('gone.html')));
-  expect(
-    events.flatMap((event) => (event.type === 'tool_done' ? [[event.ok, event.held === true]] : [])),
-  ).toEqual([
-    [false, true],
-    [false, false],
+  expect(events.flatMap((event) => (event.type === 'tool_done' ? [[event.ok, event.outcome]] : []))).toEqual([
+    [false, 'DECLINED'],
+    [false, undefined],
   ]);
 });
 

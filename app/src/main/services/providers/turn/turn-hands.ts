@@ -80,11 +80,11 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
-      const isHeld = result.heldByDoor && !result.executionOutcome;
       const ended = { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) };
       end = madeGoodBy(runner, toolId, ended, result.text);
-      if (name === 'varnolt_command')
-        end = { ...commandEnd(result.text, parseRecord(args)), ...(isHeld && { held: true }), ...end };
+      if (name === 'varnolt_command') end = { ...commandEnd(result.text, parseRecord(args)), ...end };
+      // It never ran, by a guard's word or the person's.
+      if (result.heldByDoor && !result.executionOutcome) end = { ...end, outcome: 'DECLINED' };
       if (ok) {
         trackReadProgress(unread, progress);
         trackCommand(unread, name, args);
