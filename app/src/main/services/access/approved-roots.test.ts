@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { approve, gate, init, isApprovedRoot, leadsElsewhere } from './approved-roots.ts';
 
 let dir: string;
@@ -53,6 +55,18 @@ test('a folder that a link has replaced is open no more, also after a restart, u
   approve(one);
   expect(gate([one])).toEqual({ accepted: [one], rejected: [] });
   expect(leadsElsewhere(one)).toBe(false);
+});
+
+test('a folder that was chosen while the disk was full is known after a restart, once there was room', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  gate([one]);
+  fillDisk(data(''));
+  approve(two);
+  callWith(callHere);
+  vi.runOnlyPendingTimers();
+  restart();
+  expect([one, two].map((path) => isApprovedRoot(path))).toEqual([true, true]);
 });
 
 test('approving before the first call leaves the seeding open', () => {

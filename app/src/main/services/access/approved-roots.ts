@@ -20,12 +20,17 @@ let cache: Store | undefined;
 let strict = false;
 /** The list could not be read this time: it is set aside before another one takes its place. */
 let unread = false;
+/** Until a full disk has room again. */
+const AGAIN_MS = 10_000;
+let again: NodeJS.Timeout | undefined;
 
 export function init(deps: { readonly seal?: Seal }): void {
   seal = deps.seal;
   cache = undefined;
   strict = false;
   unread = false;
+  clearTimeout(again);
+  again = undefined;
 }
 
 /** Adds a folder that the person chose in a way the window can't fake. */
@@ -142,15 +147,18 @@ function quarantine(): void {
   }
 }
 
-/** A failed save is only told: the person's choice holds while the workspace runs. */
+/** While it can't be saved, the person's choice holds for as long as the workspace runs. */
 function save(store: Store): void {
+  clearTimeout(again);
   if (unread) quarantine();
   unread = false;
   try {
     writeSealed(storeFile(), JSON.stringify(store), 0o600, seal);
+    again = undefined;
     if (store.initialized) mark();
   } catch (error) {
-    tell('не удалось сохранить реестр корней:', error);
+    if (!again) tell('не удалось сохранить реестр корней:', error);
+    again = setTimeout(save, AGAIN_MS, store).unref();
   }
 }
 
