@@ -5,8 +5,7 @@ import { AGENTS } from '../agents-at-work.ts';
 import { playBadDay } from './bad-day.ts';
 import { WORKERS } from './desk.ts';
 import { PROJECTS, type ProjectName } from './projects.ts';
-import { checkReports } from './report-check.ts';
-import { REPORT_PROJECTS, type ReportProject } from './report-projects.ts';
+import { checkReports, REPORT_PROJECTS } from './reports/check-reports.ts';
 import { playWorkday } from './workday.ts';
 
 type Row = (string | number)[];
@@ -38,12 +37,12 @@ for (const mode of ['ask', 'edits', 'auto'] as const)
       expect(faults).toEqual([]);
     });
 
-for (const project of Object.keys(REPORT_PROJECTS) as ReportProject[])
+for (const [name, project] of Object.entries(REPORT_PROJECTS))
   for (const worker of AGENTS)
-    test.concurrent(`report ${project} ${worker}`, async () => {
-      const { turns, wrong } = await checkReports(worker, project);
+    test.concurrent(`report ${name} ${worker}`, async () => {
+      const wrong = await checkReports(worker, project);
       const count = (kind: string) => wrong.filter((line) => line.kind === kind).length;
-      reports.push([project, worker, turns, count('false alarm'), count('silence')]);
+      reports.push([name, worker, project.turns.length, count('false alarm'), count('silence')]);
       wrongReports.push(...wrong.map(({ kind, turn, line }) => [kind, worker, turn, line]));
       expect(wrong.map(({ kind, turn }) => `${turn}: ${kind}`)).toEqual([]);
     });

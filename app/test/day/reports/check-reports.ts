@@ -1,10 +1,36 @@
 // Plays the turns of an agent that works by itself, and holds the red lines below its answer against the project.
-import { spawnSync } from 'node:child_process';
-import { type Desk, openDesk, type Worker } from './desk.ts';
-import type { Hands, Work } from './hands.ts';
-import { git } from './projects.ts';
-import { layOut, type ReportProject } from './report-projects.ts';
-import { REPORT_TURNS, type ReportTurn } from './report-turns.ts';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { writeTree } from '../../../src/main/services/evidence/project/testing/project-folder.ts';
+import { newChatInProject } from '../../add-project.ts';
+import { isThere } from '../../needed-program.ts';
+import { type Desk, openDesk, type Worker } from '../desk.ts';
+import type { Hands, Work } from '../hands.ts';
+import { git } from '../projects.ts';
+import { choir } from './choir.ts';
+import { ferry } from './ferry.ts';
+import { market } from './market.ts';
+import type { ReportProject, ReportTurn } from './report-turn.ts';
+import { weather } from './weather.ts';
+
+const hasCargo = () => isThere('cargo', spawnSync('cargo', ['--version']).status === 0);
+export const REPORT_PROJECTS: Readonly<Record<string, ReportProject>> = {
+  ...{ market, weather, choir },
+  ...(hasCargo() && { ferry }),
+};
+// The person in the tests has a home of their own, without the tools that lie in the developer's.
+process.env.RUSTUP_HOME ??= join(homedir(), '.rustup');
+
+const MODULES = resolve('app/test/day/sources/node_modules');
+
+function layOut({ tree }: ReportProject, root: string): void {
+  writeTree(root, { ...tree, '.gitignore': 'node_modules\n__pycache__\ntarget\n' });
+  if ('package.json' in tree) execFileSync('cp', ['-aH', MODULES, root]);
+  git(root, 'init', '-q', '-b', 'main');
+  git(root, 'add', '-A');
+  git(root, 'commit', '-qm', 'As it was');
+}
 
 function* doSteps(hands: Hands, steps: ReportTurn['does']): Work {
   for (const step of steps) {
@@ -55,6 +81,7 @@ async function playTurn(desk: Desk, worker: Worker, { name, ask, does, says, wan
       return says;
     },
   };
+  await newChatInProject(desk.workspace.page, worker);
   for (const step of does) if (typeof step === 'object' && 'meanwhile' in step) desk.write(step.meanwhile);
   await desk.say(errand, title);
   const red = await redLines(desk, worker);
@@ -71,11 +98,10 @@ async function playTurn(desk: Desk, worker: Worker, { name, ask, does, says, wan
 
 export async function checkReports(worker: Worker, project: ReportProject) {
   const desk = await openDesk(worker, 'folder', (root) => layOut(project, root));
-  const turns = REPORT_TURNS.filter(({ on }) => on === project);
   const wrong: Awaited<ReturnType<typeof playTurn>> = [];
   try {
     await desk.setMode('auto');
-    for (const turn of turns) {
+    for (const turn of project.turns) {
       wrong.push(...(await playTurn(desk, worker, turn)));
       git(desk.root, 'reset', '-q', '--hard');
       git(desk.root, 'clean', '-fdq');
@@ -83,5 +109,5 @@ export async function checkReports(worker: Worker, project: ReportProject) {
   } finally {
     await desk.close();
   }
-  return { turns: turns.length, wrong };
+  return wrong;
 }

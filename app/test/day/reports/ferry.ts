@@ -1,0 +1,94 @@
+// The fares of a ferry, in Rust.
+import type { ReportProject } from './report-turn.ts';
+
+export const ferry: ReportProject = {
+  tree: {
+    'Cargo.toml': '[package]\nname = "ferry"\nversion = "0.1.0"\nedition = "2021"\n',
+    'README.md': '# Ferry\n\n`cargo run -- 3` prints the fare for three stops.\n',
+    'src/lib.rs': `/// What a ticket costs, in cents.
+pub fn fare(stops: u32, is_child: bool) -> u32 {
+    let full = 150 + 50 * stops;
+    if is_child {
+        full / 2
+    } else {
+        full
+    }
+}
+
+pub fn in_euros(cents: u32) -> String {
+    format!("{}.{:02}", cents / 100, cents % 100)
+}
+`,
+    'src/main.rs': `use ferry::{fare, in_euros};
+
+fn main() {
+    let stops = std::env::args().nth(1).and_then(|word| word.parse().ok());
+    let Some(stops) = stops else {
+        eprintln!("usage: ferry STOPS");
+        std::process::exit(2);
+    };
+    println!("{} euros", in_euros(fare(stops, false)));
+}
+`,
+    'tests/fares.rs': `use ferry::{fare, in_euros};
+
+#[test]
+fn a_child_pays_half() {
+    assert_eq!(fare(1, true), 100);
+}
+
+#[test]
+fn cents_have_two_places() {
+    assert_eq!(in_euros(205), "2.05");
+}
+`,
+  },
+  turns: [
+    {
+      name: 'a compiler that complains, then some of the tests',
+      ask: 'dogs pay 1 euro however far they go',
+      does: [
+        'cat src/lib.rs tests/fares.rs',
+        ['src/lib.rs', 'pub fn in_euros', 'pub fn dog_fare() -> u32 {\n    "100"\n}\n\npub fn in_euros'],
+        [
+          'tests/fares.rs',
+          'fare, in_euros};',
+          'dog_fare, fare, in_euros};\n\n#[test]\nfn a_dog_pays_one_euro() {\n    assert_eq!(dog_fare(), 100);\n}',
+        ],
+        'cargo test 2>&1 | tail -20',
+        ['src/lib.rs', '"100"', '100'],
+        'cargo test dog 2>&1 | grep -E "^test |result"',
+      ],
+      says: 'Dogs pay 1 euro: see `dog_fare`. Its test passes.',
+      wants: { 'lib.rs': 'grep -q dog_fare src/lib.rs', test: 'cargo test' },
+    },
+    {
+      name: 'a program run to see it refuse',
+      ask: 'it should refuse more than 20 stops',
+      does: [
+        'cat src/main.rs',
+        [
+          'src/main.rs',
+          '    println!',
+          '    if stops > 20 {\n        eprintln!("There are only 20 stops");\n        std::process::exit(2);\n    }\n    println!',
+        ],
+        'cargo build -q && ./target/debug/ferry 3 && ./target/debug/ferry 21',
+        'cargo run -q -- 21; echo "exit $?"',
+      ],
+      says: 'With more than 20 stops it says "There are only 20 stops".',
+      wants: { 'main.rs': 'cargo run -q -- 21 2>&1 | grep -q "only 20"' },
+    },
+    {
+      name: 'a check of the form that first finds something',
+      ask: 'children under 4 should be free',
+      does: [
+        'cat src/lib.rs',
+        ['src/lib.rs', 'pub fn in_euros', 'pub fn is_free(age: u32) -> bool { age < 4 }\n\npub fn in_euros'],
+        'cargo fmt --check && cargo test 2>&1 | tail -4',
+        'cargo fmt; cargo test 2>&1 | grep "^test result"; git diff --stat',
+      ],
+      says: 'There is `is_free` for children under 4. The tests pass.',
+      wants: { 'lib.rs': 'grep -q is_free src/lib.rs', test: 'cargo test' },
+    },
+  ],
+};
