@@ -35,6 +35,23 @@ test.each([
   ],
   ['a track less, and another lane is meant', { op: 'track', track: 'a3', remove: true }, song, true],
   ['a locked lane', { op: 'track', track: 't', lock: true }, { op: 'text', id: 't1', text: 'Other' }, false],
+  [
+    'a cut elsewhere',
+    { op: 'split', at: 8 },
+    [quieter, song, { op: 'text', id: 't1', at: 5 }, { op: 'text', text: 'New', at: 7 }],
+    true,
+  ],
+  ['a cut in the clip that is meant', { op: 'split', at: 8 }, { op: 'set', clip: 'B', vol: 50 }, false],
+  ['a cut, and what comes later moves', { op: 'split', at: 8 }, { op: 'trim', clip: 'A', to: 3 }, true],
+  ['a scene less, and another piece is meant', { op: 'remove', clip: 'A', ripple: true }, song, true],
+  [
+    'a scene less, so that the seconds show others',
+    { op: 'remove', clip: 'A', ripple: true },
+    { op: 'text', text: 'New', at: 5 },
+    false,
+  ],
+  ['the scene after it longer', { op: 'trim', clip: 'B', to: 9 }, { op: 'text', text: 'New', at: 2 }, true],
+  ['another place for a caption', { op: 'text', id: 't1', at: 8 }, { op: 'text', id: 't1', at: 5 }, false],
   ["a clip's sound on its own track", { op: 'unlink', clip: 'A' }, quieter, false],
 ])(
   'after the person made %s, a waiting job is done only where it means the same',
@@ -49,6 +66,6 @@ test.each([
     const read = snapshot();
     expect(cutAiApply(film, [edit]).failures).toBe(0);
     expect(snapshot().version).not.toBe(read.version);
-    expect(isMeantAlike({ ops: [job] }, read, snapshot())).toBe(isAlike);
+    expect(isMeantAlike({ ops: [job].flat() }, read, snapshot())).toBe(isAlike);
   },
 );

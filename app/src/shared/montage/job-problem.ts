@@ -6,6 +6,7 @@ import { speedNum } from '../video/video-speed.ts';
 import { cutAiApply } from './agent-ops.ts';
 import { BUILT_AS_IT_IS, TIMELINE_OPS } from './agent-rules.ts';
 import { isOwnTrack } from './lanes.ts';
+import { isNear, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
@@ -101,29 +102,67 @@ function wholeFilmProblem({ clips, voice, music }: Fields, film: string, hasFile
 const LEAVES_NONE: readonly unknown[] =
   'text removeText audio over enable replace set split unlink transition mark format playhead'.split(' ');
 const STRETCHES = ['speed', 'ramp', 'gap', 'hold'];
+/** Where a piece lies; all else says what it is. */
+const PLACE = ['start', 'end', 'at'];
+const CONTENT = EDITED_BY.filter((field) => !PLACE.includes(field));
 
-/** Whether a job does in the film `now` what it would have done in the one that the agent had `read`. */
+const secondsOf = (value: unknown): number => toNumber(value) || 0;
+
+/** The pictures of these seconds, each with the second at which its file would begin. A clip that was only split is one. */
+function picturesIn({ clips }: Fields, from: number, to: number): Fields[] {
+  const seen: { name: unknown; begins: number; start: number; end: number }[] = [];
+  for (const { name, image, speed, ...clip } of listOf(clips).map(recordOf)) {
+    const [start, end] = [Math.max(secondsOf(clip.start), from), Math.min(secondsOf(clip.end), to)];
+    if (end - start < NEAR) continue;
+    const begins = image ? 0 : secondsOf(clip.start) - secondsOf(clip.from) / (secondsOf(speed) || 1);
+    const last = seen.at(-1);
+    if (last && last.name === name && isNear(last.begins, begins) && isNear(last.end, start)) last.end = end;
+    else seen.push({ name, begins, start, end });
+  }
+  return seen;
+}
+
+const isSamePicture = (one: Fields, other: Fields = {}): boolean =>
+  Object.entries(one).every(([field, value]) =>
+    typeof value === 'number' ? isNear(value, secondsOf(other[field])) : value === other[field],
+  );
+
+/**
+ * Whether a job does in the film `now` what it would have done in the one that the agent had `read`: what it names is as it
+ * was, and so are the pictures at its seconds. Where it moves what comes later, so is all of the film.
+ */
 export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolean {
-  const isSame = (pick: (film: Fields) => unknown) =>
-    JSON.stringify(pick(read), EDITED_BY) === JSON.stringify(pick(now), EDITED_BY);
+  const isSame = (pick: (film: Fields) => unknown, fields = EDITED_BY) =>
+    JSON.stringify(pick(read), fields) === JSON.stringify(pick(now), fields);
+  const isSameView = (from: number, to: number) => {
+    const [old, own] = [read, now].map((film) => picturesIn(film, from, to)) as [Fields[], Fields[]];
+    return old.length === own.length && old.every((picture, at) => isSamePicture(picture, own[at]));
+  };
   /** With the number of its lane. */
   const piece = (id: unknown) => (film: Fields) =>
-    [film.texts, ...lanesOf(film)].flatMap((lane, n) =>
+    [film.clips, film.texts, ...lanesOf(film)].flatMap((lane, n) =>
       listOf(lane).flatMap((each) => (recordOf(each).id === id ? [n, each] : [])),
     );
-  return (
-    isSame(({ clips, locked }) => [clips, locked]) &&
-    listOf(ops)
-      .map(recordOf)
-      .every(
-        ({ op, id, track, fx, ...fields }) =>
-          (LEAVES_NONE.includes(op) || (op === 'add' && !('at' in fields))) &&
-          !STRETCHES.some((field) => field in { ...fields, ...recordOf(fx) }) &&
-          (!id || isSame(piece(id))) &&
-          // Own tracks are counted: another may have this number by now.
-          (!/^a\d/.test(textOf(track)) || isSame(({ tracks }) => tracks)),
-      )
-  );
+  const isAlike = ({ op, id, clip, track, fx, ...fields }: Fields): boolean => {
+    const movesOthers =
+      !(LEAVES_NONE.includes(op) || (op === 'add' && !('at' in fields))) ||
+      STRETCHES.some((field) => field in { ...fields, ...recordOf(fx) });
+    const named = id ?? clip;
+    const isPlaced = 'at' in fields;
+    const { at, from, to, dur } = { ...(named ? recordOf(piece(named)(read)[1]) : {}), ...fields };
+    const start = secondsOf(at);
+    const length = secondsOf(dur) || secondsOf(to) - secondsOf(from);
+    return (
+      (!movesOthers ||
+        (isSameView(0, Number.POSITIVE_INFINITY) && isSame((film) => [film.texts, lanesOf(film)]))) &&
+      (!named || isSame(piece(named), isPlaced ? EDITED_BY : CONTENT)) &&
+      (!isPlaced || isSameView(start, start + Math.max(length, 10 * NEAR))) &&
+      // Clips and own tracks are counted: another may have this number by now.
+      (typeof clip !== 'number' || isSame(({ clips }) => clips)) &&
+      (!/^a\d/.test(textOf(track)) || isSame(({ tracks }) => tracks))
+    );
+  };
+  return isSame(({ locked }) => locked) && listOf(ops).map(recordOf).every(isAlike);
 }
 
 /**
@@ -163,7 +202,7 @@ export function timelineJobProblem(
   const now = parseRecord(film) ?? {};
   const isCurrent = job.version === now.version || (read && isMeantAlike(job, read, now));
   if (now.version !== undefined && !isCurrent)
-    return 'Not written, and the film is unchanged: it was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
+    return 'Not written, and the film is unchanged: what this job names was edited after you read it, or the job lacks its "version". Read timeline.json again, find the seconds and clips anew, and write the job with the "version" that stands there.';
   if (ops.length > TIMELINE_OPS_MAX) return inParts(`${TIMELINE_OPS_MAX} operations`);
   const ids = new Set([...film.matchAll(/"id":\s*"([^"]*)"/g)].map(([, id]) => id));
   const pieces = piecesOf(now);

@@ -16,19 +16,19 @@ const textAt = (path: string) => orElse(() => readFileSync(path, 'utf8'), '');
 
 type Film = Readonly<Record<string, unknown>>;
 
-const FILMS_MAX = 8;
-/** The films that agents wrote their last edits for, by folder and version: the person edits on while a card waits. */
-const filmsRead = new Map<string, Film>();
+const FILMS_MAX = 100;
+/** The last films, as agents may have read them, by version: the person edits on while an agent thinks or a card waits. */
+const films = new Map<unknown, string>();
 
-function filmRead(snapshot: string, version: unknown, now: Film): Film | undefined {
-  const key = `${snapshot} ${version}`;
-  if (version && version === now.version) {
-    filmsRead.delete(key);
-    filmsRead.set(key, now);
-    for (const old of [...filmsRead.keys()].slice(0, -FILMS_MAX)) filmsRead.delete(old);
-  }
-  return filmsRead.get(key);
+/** `text` is what a chat's timeline.json gets, or holds. */
+export function noteFilm(text: string): void {
+  const version = parseRecord(text)?.version;
+  films.delete(version);
+  films.set(version, text);
+  for (const old of [...films.keys()].slice(0, -FILMS_MAX)) films.delete(old);
 }
+
+const filmRead = (version: unknown): Film | undefined => parseRecord(films.get(version) ?? '');
 
 /** The name of another edit of the same film that isn't in the film yet. It may shift the seconds of the one at `path`. */
 function waitingEdit(path: string, version: unknown, isForNow: (job: Film) => boolean): string | undefined {
@@ -55,12 +55,12 @@ export function filmEditProblem(path: string, text: string): string {
   const film = textAt(snapshot);
   const now = parseRecord(film) ?? {};
   const { kind, version } = parseRecord(text) ?? {};
-  const read = filmRead(snapshot, version, now);
-  const problem = timelineJobProblem(text, film, libraryOf(folder), read);
+  noteFilm(film);
+  const problem = timelineJobProblem(text, film, libraryOf(folder), filmRead(version));
   if (problem || kind !== 'timeline') return problem;
   if (Buffer.byteLength(text) > JOB_MAX_BYTES) return inParts(`${JOB_MAX_BYTES} bytes`);
   const isForNow = (job: Film) => {
-    const its = filmRead(snapshot, job.version, now);
+    const its = filmRead(job.version);
     return its !== undefined && isMeantAlike(job, its, now);
   };
   const waiting = version && waitingEdit(path, version, isForNow);

@@ -137,7 +137,7 @@ test('a film edit is not written once the person has changed the film since the 
   const { edits, at } = project({});
   const job = at('Видео/Задания/cut.json');
   const film = (version: string) =>
-    writeFileSync(at('Видео/Шкала/timeline.json'), JSON.stringify({ version }));
+    writeFileSync(at('Видео/Шкала/timeline.json'), JSON.stringify({ version, texts: [{ id: version }] }));
   const propose = (version?: string) => {
     const content = JSON.stringify({ kind: 'timeline', version, ops: [{ op: 'delete', from: 1, to: 2 }] });
     return edits.proposeCreate({ path: job, content });
@@ -179,7 +179,7 @@ test.each([
   expect(propose('third', 'b').ok).toBe(!isFine);
   rmSync(at('Видео/Задания/first.json'), { force: true });
   film('c', 'Lake', 8);
-  expect(edits.decide(second, true)).toMatchObject({ ok: false });
+  expect(edits.decide(second, true).ok).toBe(op.op !== 'delete');
 });
 
 test('a film edit that names a file which the library no longer has is refused, with what is missing', () => {

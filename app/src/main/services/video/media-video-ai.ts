@@ -6,6 +6,7 @@ import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readPlainFile } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { noteFilm } from '../edits/film-edit.ts';
 import { writeDenyReason } from '../files/index.ts';
 import { setAside } from '../files/set-aside.ts';
 import { leaveOutOfGit, saveFile } from '../media/media-files.ts';
@@ -40,6 +41,7 @@ function saveCut(d: VideoDirs, text: string): boolean {
 
 function saveSnapshot(d: VideoDirs, text: string): boolean {
   const path = pathOf(d, TIMELINE_FILE);
+  noteFilm(text);
   if (stored(path) === text) return true;
   // It changes with every click. As a part of the project's versions it would keep git from leaving the branch.
   leaveOutOfGit(dirname(path), TIMELINE_FILE);
