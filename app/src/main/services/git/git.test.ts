@@ -219,9 +219,7 @@ test.each([
 );
 
 test('a save for which the disk has no room leaves nothing there, nor does one that a power cut ended', async () => {
-  const { root, git, write } = twoFiles();
-  // From half a gigabyte on, git writes a file into a pack of its own.
-  git('config', 'core.bigFileThreshold', '1m');
+  const { root, write } = twoFiles();
   const objects = join(root, '.git/objects');
   const files = () => readdirSync(objects, { recursive: true, encoding: 'utf8' });
   // Another work tree of the repository is being saved.
@@ -257,6 +255,14 @@ test('a save for which the disk has no room leaves nothing there, nor does one t
   utimesSync(lock, 1, 1);
   expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
   expect(files().filter((name) => name.includes('tmp_'))).toHaveLength(4);
+});
+
+test('a small new file and a large one are saved together', async () => {
+  const { root, git, write } = repository();
+  git('config', 'core.bigFileThreshold', '1m');
+  write({ 'a.mov': 'short', 'b.mov': randomBytes(1_200_000).toString('hex') });
+  expect(await saveVersion(root, '')).toEqual({ ok: true, committed: true });
+  expect(git('ls-files')).toContain('b.mov');
 });
 
 test('a film is saved as it is, without the long work of compressing it', async () => {

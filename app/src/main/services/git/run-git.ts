@@ -1,7 +1,7 @@
 // Every git command of the workspace. What only reads runs by itself in any enabled project, also a stranger's,
 // so it starts no program that the repository names.
 import { execFileSync } from 'node:child_process';
-import { closeSync, openSync, readdirSync, readSync, rmSync, statSync } from 'node:fs';
+import { readdirSync, rmSync, statSync } from 'node:fs';
 import { homedir, uptime } from 'node:os';
 import { join } from 'node:path';
 import { attempt, orElse } from '../../core/attempt.ts';
@@ -18,9 +18,14 @@ export type GitRunner = (
 
 /** What the person asks for with a button: these keep the repository's hooks and filters. */
 const WRITES = new Set(['init', 'add', 'commit', 'stash', 'revert', 'reset', 'restore', 'checkout', 'push']);
-const STORES_FILES = new Set(['add', 'stash']);
 /** By itself git leaves that to the system, and a power cut soon after a save empties the version and what leads to it. */
 export const ON_DISK = ['-c', 'core.fsync=added,reference', '-c', 'core.fsyncMethod=batch'];
+/**
+ * Git puts a file of more than half a gigabyte into a pack of its own. Begun after a small file, that pack is lost in `batch`,
+ * and the save fails.
+ */
+const NO_OWN_PACKS = ['-c', 'core.bigFileThreshold=1024g'];
+const STORES_FILES = new Set(['add', 'stash']);
 /** These never look into a file of the work tree, so no filter can start. */
 const NO_CONTENT = new Set([
   'rev-parse',
@@ -65,16 +70,13 @@ export const runGit: GitRunner = async (args, cwd, extraEnv = {}) => {
   const command = args[place] ?? '';
   // With an index that we made, all of them only read.
   if (WRITES.has(command) && !extraEnv.GIT_INDEX_FILE) {
-    const begun = Date.now();
-    const write = () => spawnGit([...ON_DISK, ...args], cwd, env, { runsOn: true });
+    const storing = STORES_FILES.has(command) ? NO_OWN_PACKS : [];
+    const write = () => spawnGit([...ON_DISK, ...storing, ...args], cwd, env, { runsOn: true });
     let done = await write();
     while (removeDeadLock(done)) {
       await removeHalfWritten(cwd);
       done = await write();
     }
-    // Whoever holds the lock may still be writing.
-    if (done.code !== 0 && STORES_FILES.has(command) && !lockIn(done.stderr))
-      await removeHalfWritten(cwd, begun);
     return done;
   }
 
@@ -124,12 +126,8 @@ function removeDeadLock({ code, stderr }: GitRunResult): boolean {
   }, false);
 }
 
-/**
- * Git may leave what it had written of the files when the disk is full, its time is over or the power fails: the disk would
- * stay full of it, and each further try would add to that. `since` is when a run that failed began. It takes its folder away
- * by itself: one that is still there belongs to a save in another work tree, which would lose its files.
- */
-async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY): Promise<void> {
+/** When the power fails, git leaves what it had written of the files: each further save that is cut off would add to that. */
+async function removeHalfWritten(dir: string): Promise<void> {
   if (isFar(dir)) return;
   const { stdout } = await runGit(['rev-parse', '--path-format=absolute', '--git-path', 'objects'], dir);
   const objects = stdout.trimEnd();
@@ -138,26 +136,9 @@ async function removeHalfWritten(dir: string, since = Number.POSITIVE_INFINITY):
     for (const folder of [objects, join(objects, 'pack')])
       for (const name of readdirSync(folder).filter((each) => each.startsWith('tmp_'))) {
         const path = join(folder, name);
-        const found = statSync(path);
-        const isOfFailedRun = found.mtimeMs >= since && found.isFile() && isPackOfAdded(path);
-        if (isOfFailedRun || found.mtimeMs < computerStarted()) rmSync(path, { recursive: true });
+        if (statSync(path).mtimeMs < computerStarted()) rmSync(path, { recursive: true });
       }
   });
-}
-
-/**
- * Git begins a pack for large files with the count 1, and puts the true one there at the end. What a fetch or a clean-up in
- * a terminal is writing meanwhile begins with its true count.
- */
-function isPackOfAdded(path: string): boolean {
-  const head = Buffer.alloc(12);
-  const file = openSync(path, 'r');
-  try {
-    readSync(file, head);
-  } finally {
-    closeSync(file);
-  }
-  return head.readUInt32BE(8) === 1;
 }
 
 /** `listing` holds a scope and a key in turn. The person's own filters, set outside the repository, stay. */
