@@ -29,7 +29,7 @@ const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 const TASK_RUNNER = /^(?:npm|pnpm|yarn|bun)$/;
 /** `./send.sh --help`, `npm publish --dry-run` and `bash -n release.sh` do nothing. */
 const ONLY_TRIES =
-  / (?:--(?:help|version|dry-run|check)|-[hvV])(?: |$)|^(?:(?:ba|da|z)?sh -n|(?:perl|ruby) -w?c|php -l) /;
+  / --(?:help|dry-run|check)(?: |$)| --version$|^\S+(?: \S+)? -[hvV]$|^(?:(?:ba|da|z)?sh -n|(?:perl|ruby) -w?c|php -l) /;
 
 const SENDS_BY_NAME = /^(?:send|mail|publish|push|deploy|release|upload)(?![a-z])/;
 const SENDS =
@@ -46,7 +46,7 @@ function taskLine({ program, rest }: PartCall, folder: string): string {
   return line && [line, ...input.map(shellWord)].join(' ');
 }
 
-function deedOf({ typed, rest }: PartCall, folder: string): Deed | undefined {
+export function deedOf({ typed, rest }: PartCall, folder: string): Deed | undefined {
   const words = [typed, ...rest];
   const line = [basename(typed), ...rest].join(' ');
   if (ONLY_TRIES.test(line)) return undefined;

@@ -1,10 +1,8 @@
-// The parts of a shell line, and which of them have surely not done their work.
+// The parts of a shell line, each with its calls, its folder and the code that is written into it.
 import { resolve } from 'node:path';
 import { cutLine, programName, scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { type ProgramCall, programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
-import { recordOf } from '../../../../shared/values.ts';
-import { type EndedRun, hasFailed, runsIn } from './run-codes.ts';
 
 export interface Command {
   readonly line: string;
@@ -73,33 +71,7 @@ export function partsOf({ line, folder }: Command): Part[] {
   });
 }
 
-const EXPANDS = /[$`*?[{~]/;
-
-/** The shell names a run as its program got it. */
-const isOf = ({ calls }: Part, { command }: EndedRun): boolean =>
-  calls.some(({ program, rest }) =>
-    [program, ...rest].every((word) => EXPANDS.test(word) || command.includes(word)),
-  );
-
 /** Whether the code of the whole line tells how this part of it has ended. */
 export const isToldByCode = (parts: readonly Part[], at: number): boolean =>
   !/[^|]\|[^|]/.test(withoutQuoted(parts[at]?.text ?? '')) &&
   parts.slice(at, -1).every(({ sign }) => sign === '&&');
-
-/** Those that failed, and those that never ran because of that. */
-export function undoneParts(parts: readonly Part[], value: unknown): readonly Part[] {
-  const { exitCode } = recordOf(value);
-  const runs = runsIn(value);
-  const isIn = (some: readonly EndedRun[]) => (part: Part) => some.some((run) => isOf(part, run));
-  const named = parts.filter(isIn(runs.filter(hasFailed)));
-  // The code of the line is that of its last part.
-  const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0;
-  const last = endsBadly ? parts.slice(-1).filter((part) => !isIn(runs)(part)) : [];
-  const bad = [...named, ...last];
-  let isReached = true;
-  return parts.filter((part, at) => {
-    const before = parts[at - 1];
-    isReached = before?.sign !== '&&' || (isReached && !bad.includes(before));
-    return !isReached || bad.includes(part);
-  });
-}

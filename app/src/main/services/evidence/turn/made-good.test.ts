@@ -462,7 +462,7 @@ test.each([
   expect(madeGoodBy(createTurnSteps(), 'a', ended, answer)).toEqual(madeGood ? { madeGood } : {});
 });
 
-test('a try that failed speaks against "Done" until something else has worked, and a mere question never does', () => {
+test('a try that failed speaks against "Done" until something else has worked, and a mere look never does', () => {
   const steps = createTurnSteps();
   const run = (id: string, line: string, word: StepWord) => {
     steps.begin(id, OWN, JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p' }), '/p');
@@ -471,7 +471,7 @@ test('a try that failed speaks against "Done" until something else has worked, a
     return steps.trace().steps.map(({ outcome, callEffect }) => callEffect ?? outcome);
   };
   expect(run('a', `python3 -c "d.to_csv(name)"`, 'FAILED')).toEqual(['FAILED']);
-  expect(run('b', `python3 -c "import docx"`, 'FAILED')).toEqual(['FAILED', 'READ']);
+  expect(run('b', 'cat b.csv', 'FAILED')).toEqual(['FAILED', 'READ']);
   expect(run('c', 'cat a.csv', 'SUCCEEDED')).toEqual(['FAILED', 'READ', 'SUCCEEDED']);
   expect(run('d', 'python3 fill.py', 'SUCCEEDED')).toEqual(['READ', 'READ', 'SUCCEEDED', 'SUCCEEDED']);
 });

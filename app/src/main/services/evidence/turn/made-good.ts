@@ -12,11 +12,12 @@ import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
-import { isToldByCode, type Part, partsOf, undoneParts } from './line-parts.ts';
+import { isToldByCode, type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
 import { faultyFiles, type TestRun, testRunOf, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
+import { undoneParts } from './undone-parts.ts';
 import { filesOf } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
@@ -65,9 +66,6 @@ const NEVER_BEGAN =
   /^(?:npm (?:ERR!|error) Missing script|(?:\S*\/)?(?:ba|da|z)?sh: .*not found|\S*python[\d.]*: No module named )/m;
 /** With more a program could not start, or was ended. */
 const LAST_OWN_CODE = 125;
-/** Other code in a line was only to find something out: `python3 -c "import docx"`. */
-const MAY_CHANGE = /writ|save|open\([^)]*,|unlink|remove|rename|mkdir|to_(?:csv|excel)|run|exec|send|push/i;
-
 const memories = new WeakMap<object, Memory>();
 
 function lineIn({ name, args }: EndedCall): string {
@@ -154,7 +152,7 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
   };
 }
 
-const isQuestion = ({ text, code }: Part) => onlyLooks(text) || (code !== '' && !MAY_CHANGE.test(code));
+const isLook = ({ text }: Part) => onlyLooks(text);
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
@@ -179,7 +177,7 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
   const left = { ...all, broken: all.broken.filter((deed) => !ranWell(deed)) };
   if (sizeOf(left) > 0) return left;
-  if (parts.length > 0 && parts.every(isQuestion)) turn.noteMadeGood([toolId]);
+  if (parts.length > 0 && parts.every(isLook)) turn.noteMadeGood([toolId]);
   else memory.tries.push(toolId);
   return NOTHING;
 }
@@ -209,7 +207,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
   const hasWorked = call.word === 'SUCCEEDED';
-  const isWork = hasWorked && !end.parts.every(isQuestion);
+  const isWork = hasWorked && !end.parts.every(isLook);
   turn.noteMadeGood([...settled, ...(isWork ? memory.tries.splice(0) : [])]);
 
   const missingEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
