@@ -8,9 +8,9 @@ import { asListed } from '../../files/index.ts';
 import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
-import { firstRunPassed, hidesPassedTests, runIn } from './hidden-failure.ts';
+import { firstRunPassed, hidesPassedTests } from './hidden-failure.ts';
 import { lineOfCall, lookWentWell } from './look-answer.ts';
-import { hasFailed, onlyPutsAside, runsIn, statementsOf } from './run-codes.ts';
+import { onlyPutsAside } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
 type Frame = Readonly<Record<string, unknown>>;
@@ -96,14 +96,6 @@ export function trialOutcome(
   return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }
 
-/** What is left of a line behind its runs, which went well: `npm test; node report.js` failed at the report. */
-function afterPassed(line: string, runs: ReturnType<typeof runsIn>): string {
-  const statements = statementsOf(line);
-  const last = statements.findLastIndex(({ text }) => runs.some(({ command }) => text.includes(command)));
-  const rest = statements.slice(last + 1).map(({ text, sign }) => text + sign);
-  return rest.join('').trim() || line;
-}
-
 /**
  * Where the files of such a list lie, which a command's answer names from its project's folder. The chat may belong to
  * another project, with a file of the same name.
@@ -114,7 +106,7 @@ export const placesOf = ({ project }: Frame, names: unknown): string[] =>
     .map((name) => (project ? asListed(resolve(textOf(project), name)) : name));
 
 /** Where the files lie that a command has changed in vain. Each is told with the reason: "data/till.csv (too large)". */
-export const lostPlacesOf = (value: Frame, names: unknown = value.files): string[] =>
+export const lostPlacesOf = (value: Frame, names: unknown): string[] =>
   placesOf(value, names).map((file) => file.replace(/ \([^()]*\)$/, ''));
 
 /**
@@ -122,8 +114,7 @@ export const lostPlacesOf = (value: Frame, names: unknown = value.files): string
  * done its work, as a build has that passed though a file that it wrote was held, or a look whose answer is "no".
  */
 export function commandEnd(answer: string, call: unknown) {
-  const { code, outcome, value: told } = parseRecord(answer) ?? {};
-  const value = recordOf(told);
+  const value = recordOf(parseRecord(answer)?.value);
   const applied = countOf(value.appliedFiles);
   // New folders and deleted files are counted among them, and tell something only where no other file was changed.
   const written = applied - countOf(value.newFolders) - listOf(value.deletedNames).length || applied;
@@ -133,34 +124,21 @@ export function commandEnd(answer: string, call: unknown) {
   const others = all.filter((name) => !savedAgain.includes(name));
   const names = others.length > 0 ? others : all;
   const changed = written - (all.length - names.length) - countOf(value.builtFiles);
-  // Those that it was to delete are as they should be: there the command itself didn't work.
-  const isLeftOut =
-    value.publication === 'NOT_APPLIED' &&
-    value.commandOutcome === 'SUCCEEDED' &&
-    code !== 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const unchangedNames = isLeftOut ? lostPlacesOf(value) : [];
   const goneNames = [value.movedNames, value.deletedNames, value.goneFolders].flatMap((names) =>
     placesOf(value, names),
   );
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
   const line = lineOfCall(call);
-  const runs = runsIn(value);
   const said = textOf(value.stdout) + textOf(value.stderr);
   const unseenProjects = listOf(value.otherProjects).map((root) => basename(textOf(root)));
   const isAnswer = lookWentWell(line, value.exitCode, said);
   const isDone = hasBuilt || isAnswer || hasDoneItsWork(call, value);
-  const isKept = applied > 0 && !isDone && outcome !== 'SUCCEEDED';
-  const isBehindRuns = !isDone && value.commandOutcome === 'FAILED' && !runs.some(hasFailed);
-  const failedRun =
-    (isKept && (runs.find(hasFailed)?.command ?? runIn(line))) || (isBehindRuns && afterPassed(line, runs));
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),
     ...(value.onlyBuilt === true && { onlyBuilt: true as const }),
-    ...(unchangedNames.length > 0 && { unchangedNames }),
     ...(goneNames.length > 0 && { goneNames }),
-    ...(failedRun && failedRun !== line && { failedRun }),
     ...(unseenProjects.length > 0 && { unseenProjects }),
     ...(isDone && ({ ok: true, outcome: 'SUCCEEDED' } as const)),
   };

@@ -47,20 +47,6 @@ test.each([
   expect(appAnswerOutcome(answer, call)).toBe('FAILED');
 });
 
-test('a command that worked tells which files could not come back from it', () => {
-  const told = (commandOutcome: string, code = 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') => {
-    const value = {
-      commandOutcome,
-      publication: 'NOT_APPLIED',
-      files: ['a (1).pdf (no UTF-8 text)', 'b.csv'],
-    };
-    return commandEnd(JSON.stringify({ ok: false, code, value }), {}).unchangedNames;
-  };
-  expect([told('SUCCEEDED'), told('FAILED')]).toEqual([['a (1).pdf', 'b.csv'], undefined]);
-  // Nothing is wrong with a file that is still there.
-  expect(told('SUCCEEDED', 'TASK_WORKCOPY_DELETE_UNSUPPORTED')).toBeUndefined();
-});
-
 test.each([
   [[], 'INTERRUPTED'],
   [[{ command: 'npm test', folder: '/p', exitCode: 1 }], undefined],

@@ -354,10 +354,13 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ],
   [
     'what a script has changed and the workspace could not take over',
-    ['a.md'],
+    ['a.md', 'a (1).pdf'],
     [
       'node fill.js; npm test',
-      { ...HELD, value: { files: ['a.md (too large)'], commandOutcome: 'SUCCEEDED' } },
+      {
+        ...HELD,
+        value: { files: ['a.md (too large)', 'a (1).pdf (no UTF-8 text)'], commandOutcome: 'SUCCEEDED' },
+      },
     ],
   ],
   [
