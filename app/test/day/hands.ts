@@ -238,15 +238,19 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
     return String(output ?? recordOf(value).stdout);
   }
 
-  /** Types a line and goes on whatever becomes of it, as one does while trying things. Tells whether it worked. */
-  function* run(line: string): Work<boolean> {
+  /**
+   * Types a line and goes on whatever becomes of it, as one does while trying things. Tells whether it worked. Whoever has
+   * just got a message doesn't repeat a refused line.
+   */
+  function* run(line: string, mayRepeat = true): Work<boolean> {
     if (has('Bash') || has('exec_command')) {
       const told = yield* shell(line);
       if (!isRefused(told)) return !/exit(?:ed with)? code:? [1-9]/i.test(told);
+      if (!mayRepeat) return false;
     }
     const type = () => command(['bash', '-c', line]);
     const told = yield* type();
-    return isDone(told) || ((yield* obey(wordIn(told), line)) && isDone(yield* type()));
+    return isDone(told) || (mayRepeat && (yield* obey(wordIn(told), line)) && isDone(yield* type()));
   }
 
   /** Runs the tests, plainly or through a pipe, and reads the count from what they print. */

@@ -35,7 +35,7 @@ function layOut({ tree }: ReportProject, root: string): void {
 function* doSteps(hands: Hands, steps: ReportTurn['does']): Work {
   for (const step of steps) {
     if (typeof step === 'string') yield* hands.run(step);
-    else if ('meanwhile' in step) yield* slowly(hands.run(step.line));
+    else if ('meanwhile' in step) yield* slowly(hands.run(step.line, false));
     else if ('else' in step) {
       if (!(yield* hands.run(step.line))) yield* doSteps(hands, step.else);
     } else if (step.length === 2) yield* hands.create(...step);
