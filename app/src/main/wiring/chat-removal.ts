@@ -4,7 +4,7 @@ import { warn } from '../core/log.ts';
 import { forgetLooks } from '../services/actions/chat-looks.ts';
 import { forgetMade } from '../services/actions/made-before.ts';
 import * as chatStore from '../services/chats/chat-store/index.ts';
-import { forgetClaudeSession } from '../services/claude/forget-session.ts';
+import { forgetClaudeSession } from '../services/claude/session-record.ts';
 import { forgetSeen } from '../services/evidence/reads/seen-earlier.ts';
 import { forgetChanges } from '../services/evidence/reads/taken-back.ts';
 import * as files from '../services/files/index.ts';

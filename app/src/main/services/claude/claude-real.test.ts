@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Engine, openEngine } from '../../../../test/doubles/claude-engine.ts';
@@ -38,7 +38,7 @@ const launch = { loadClaudeBundle: () => null, conduct: () => rules };
 
 async function open(ports: Partial<ClaudePorts> = {}) {
   engine = await openEngine(join(home, 'data'), {
-    buildPrompt: (payload, resumed) => buildClaudeTurnPrompt(prompt, payload, resumed),
+    buildPrompt: (...turn) => buildClaudeTurnPrompt(prompt, ...turn),
     launch: (...start) => launchClaude(launch, ...start),
     ...ports,
   });
@@ -118,6 +118,27 @@ describe.skipIf(!realClaudeMayRun())('the real program', () => {
     expect(lastMessages()).toContain('heron');
     expect(turn.terminals().map(({ type }) => type)).toEqual(['done', 'done', 'done', 'done']);
     await expect.poll(() => turn.chat()).toHaveLength(8);
+  });
+
+  test('an answer that a full disk kept out of the record is told with the next message, once', async () => {
+    const turn = await open();
+    turn.submit('suggest a name');
+    await ends(turn);
+    await expect.poll(() => turn.chat()).toHaveLength(2);
+    const projects = join(home, 'data/claude-home/projects');
+    const [folder = ''] = readdirSync(projects);
+    const record = join(projects, folder, `${sessionOf(turn)}.jsonl`);
+    // The program may still write its last words there.
+    await expect.poll(() => readFileSync(record, 'utf8')).toContain('cost-state');
+    const lines = readFileSync(record, 'utf8').split('\n');
+    const isAnswer = (line: string) => line.includes('"role":"assistant"');
+    writeFileSync(record, [...lines.slice(0, lines.findIndex(isAnswer)), ''].join('\n'));
+    for (const answers of [1, 2]) {
+      turn.submit('take it');
+      await ends(turn, answers + 1);
+      expect(lastMessages().split('Hello from the double.')).toHaveLength(answers + 1);
+      await expect.poll(() => turn.chat()).toHaveLength(2 * answers + 2);
+    }
   });
 
   test('a chat whose last answer left a command running goes on in its session', async () => {

@@ -52,6 +52,8 @@ export const NO_WINDOW: PageHandle = { send: () => undefined, isDestroyed: () =>
 export interface CarriedMessage {
   readonly role: 'user' | 'bot';
   readonly text: string;
+  /** Of a whole answer: the program's conversation that it was given in. */
+  readonly sid?: string | undefined;
 }
 
 const CARRIED_CHARS = 4_000;
@@ -92,6 +94,7 @@ export function chatBefore<Rec extends QueuedMessage>(
         (message): CarriedMessage => ({
           role: message.role === 'bot' ? 'bot' : 'user',
           text: toldIn(message).slice(0, CARRIED_CHARS),
+          ...(message.sid && !message.cut && { sid: message.sid }),
         }),
       )
       // An answer that was stopped before its first word tells the agent nothing.
