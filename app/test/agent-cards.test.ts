@@ -8,6 +8,21 @@ import { tempFolder } from './temp-folder.ts';
 
 const TREE = { 'greet.txt': 'helo\n' };
 
+const PLAN = {
+  objective: 'Greet politely',
+  requirements: [
+    {
+      ...{ id: 'R1', text: 'Polite words', acceptance: 'They stand there' },
+      ...{ sourceRefs: ['{{sourceId}}'], checkRefs: [], needsAcceptance: true },
+    },
+  ],
+  scope: { operations: ['edit_file'], targets: ['greet.txt', 'bye.txt'], exclusions: [], maxToolCalls: null },
+  impact: ['greet.txt', 'bye.txt'].map((target) => ({
+    ...{ target, owner: 'greetings', requirementIds: ['R1'] },
+    ...{ relatedTargets: [], checks: [] },
+  })),
+};
+
 function fileOutside() {
   const folder = tempFolder();
   writeFileSync(join(folder, 'notes.txt'), 'from outside\n');
@@ -121,9 +136,9 @@ test.runIf(AGENTS.includes('claude'))(
 test.runIf(AGENTS.includes('claude'))(
   'a reload closes the open card, and the agent hears that nobody answered',
   async () => {
-    const { turn, shell, person, workspace, at } = await agentAtWork('claude', TREE);
+    const { turn, shell, person, workspace } = await agentAtWork('claude', TREE);
     person.answer = () => undefined;
-    const told = turn('full', shell(`cat ${at('greet.txt')}`));
+    const told = turn('full', shell(`cat ${fileOutside().path}`));
     await expect.poll(() => person.cards).toHaveLength(1);
     await workspace.reload();
     expect(await told).toEqual([expect.stringContaining('did not answer')]);
@@ -133,7 +148,7 @@ test.runIf(AGENTS.includes('claude'))(
 test.runIf(AGENTS.includes('claude'))(
   'with the keyboard alone: such actions are allowed for one answer, a stop closes a card, the composer answers a question',
   async () => {
-    const { shell, tool, person, service, workspace, at } = await agentAtWork('claude', {
+    const { read, edit, shell, tool, person, service, workspace, text } = await agentAtWork('claude', {
       ...TREE,
       'bye.txt': 'bye\n',
     });
@@ -159,13 +174,16 @@ test.runIf(AGENTS.includes('claude'))(
     };
 
     await say(
-      shell(`cat ${at('greet.txt')}`),
-      shell(`cat ${at('bye.txt')}`),
+      ...[read('greet.txt'), read('bye.txt'), tool('task_read', {})],
+      tool('task_propose', { plan: PLAN, taskId: null, expectedRevision: null }),
+      ...[edit('greet.txt', 'helo', 'hello'), edit('bye.txt', 'bye', 'see you')],
       shell(`cat ${fileOutside().path}`),
     );
-    expect(await headline()).toEqual(['Read the file “greet.txt”?']);
+    await press('Accept');
+    await page.keyboard.press('Enter');
+    await expect.poll(headline).toEqual(['Change the file “greet.txt”?']);
     await input.fill('And the');
-    await press('Allow such actions');
+    await press('Allow such actions in this answer');
     await page.keyboard.press('Enter');
     await expect.poll(headline).toEqual(['Read the file “notes.txt”?']);
     await press('Allow');
@@ -173,10 +191,11 @@ test.runIf(AGENTS.includes('claude'))(
     await isOver();
     await page.keyboard.type('n');
     expect(await input.inputValue()).toBe('And then');
-    expect(JSON.stringify(service.requests.at(-1))).toMatch(/helo.*"bye.*from outside/);
+    expect([text('greet.txt'), text('bye.txt')]).toEqual(['hello\n', 'see you\n']);
+    expect(JSON.stringify(service.requests.at(-1))).toContain('from outside');
     expect(await input.evaluate((field) => field.matches(':focus'))).toBe(true);
 
-    await say(shell(`cat ${at('greet.txt')}`));
+    await say(shell(`cat ${fileOutside().path}`));
     await page.locator('.send.is-stop').press('Enter');
     await card.waitFor({ state: 'detached' });
     await isOver();
@@ -190,7 +209,7 @@ test.runIf(AGENTS.includes('claude'))(
     await input.fill('Good morning');
     await input.press('Enter');
     // The steps of the answer that goes on may have folded it by now.
-    await page.locator('.perm-asked button', { hasText: 'Answered' }).waitFor({ state: 'attached' });
+    await expect.poll(() => page.locator('.perm-asked button', { hasText: 'Answered' }).count()).toBe(2);
     service.hurry();
     await expect.poll(() => JSON.stringify(service.requests.at(-1))).toContain('Good morning');
     expect(await page.locator('.bubble-row.user', { hasText: 'Good morning' }).count()).toBe(0);

@@ -71,7 +71,8 @@ export const PHRASES: Readonly<Record<string, string>> = {
   отлично: "(?:i )?(?:like|love)(?= (?:it|this|that|the)(?!\\p{L}))|i(?:'m| am) happy with",
   go: 'go ahead and|go ahead|go on|go for|carry on|get going|get started|you can|you may|just do it',
   разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)|(?<=^(?:да,? )?)можно(?=[.!]*$)',
-  such: 'такие действия|such actions|նման գործողությունները',
+  such: `такие действия(?: в этом ответе)?|such actions(?: in this answer)?
+    |նման գործողությունները(?: այս պատասխանում)?`,
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:
     '(?:run|execute) (?:it|this|that|them|the command)|(?:выполни|выполняй|выполнить|запусти|запускай) (?:эту )?команду',

@@ -210,7 +210,7 @@ test.each([
   col().classList.add('is-busy');
   const first = ask('cat a', { bulkSafe: true });
   const waiting = ask('cat d', { bulkSafe: true });
-  press('Allow such actions');
+  press('Allow such actions in this answer');
   const second = ask('ls', { bulkSafe: true });
   ask('cat b');
   ask('cp a b', { bulkSafe: true });

@@ -25,6 +25,7 @@ import { answerOpenQuestion } from './permission-center.ts';
 beforeEach(() => void openCards());
 
 test.each([
+  ['en', 'Allow such actions in this answer.'],
   ['en', 'Allow such actions.'],
   ['ru', 'Разрешать такие действия'],
   ['ru', 'Да, разрешаю все такие действия.'],

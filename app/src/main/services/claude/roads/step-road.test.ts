@@ -20,18 +20,18 @@ function openShell({ root, person, startTurn }: ReturnType<typeof openChat>) {
     } satisfies ToolQuestion);
 }
 
-test('in the mode ask, one yes can stand for all reads of files in the project until the answer ends', async () => {
+test('in the mode ask a read of the project’s files needs no card, and one of secrets or of other places does', async () => {
   const chat = openChat('ask');
   const { at, person } = chat;
   writeFileSync(at('.env'), 'KEY=1');
   symlinkSync('.env', at('notes.md'));
   const verdict = openShell(chat);
-  const lines = ['cat index.html | head -3', 'cat .env', 'cat notes.md', 'cat ../a.html', 'git log -p'];
+  const lines = ['cat index.html | head -3', 'git log -p', 'cat .env', 'cat notes.md', 'cat ../a.html'];
   for (const line of lines) {
     person.reactions.push({ option: 1 });
     await verdict(line);
   }
-  expect(person.cards.map(({ bulkSafe }) => bulkSafe === true)).toEqual([true, false, false, false, false]);
+  expect(person.cards.map(({ detail }) => detail)).toEqual(lines.slice(2));
 });
 
 test("Claude's own tools read what lies in .git only after the person's yes, also through a link", async () => {

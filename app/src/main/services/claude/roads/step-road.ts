@@ -138,9 +138,9 @@ async function decideStep(question: ToolQuestion, fields: StepFields): Promise<T
   const kept = keptCopiesWord(targetsOf(question), turnBelt('claude', question.chatId));
   if (kept) return hold(question, kept);
   const check = prepareStepPermission(fields);
+  const needsNoCard = () => check.readOnly || getPolicy('claude') === 'auto';
   const isFree =
-    !check.requiresPermission &&
-    (fields.readOnlyTool || (getPolicy('claude') === 'auto' && !isAlwaysAsked(question, fields)));
+    !check.requiresPermission && (fields.readOnlyTool || (needsNoCard() && !isAlwaysAsked(question, fields)));
   const isHidden = (path: string) => !fields.readAnywhere && isHiddenInTurn(question.chatId, path);
   const word = isFree ? holdWordForStep(fields) : check.holdBeforeCard?.();
   if (word) return hold(question, word);
