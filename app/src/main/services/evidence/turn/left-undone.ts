@@ -27,10 +27,12 @@ export interface Done {
   readonly deeds: readonly Deed[];
   readonly tests: readonly TestRun[];
   readonly changed: readonly string[];
+  /** Also where that made no other file of them. */
+  readonly written: readonly string[];
 }
 
-/** What a program leaves beside its work when it fails. */
-const BESIDE = /\.(?:rej|orig|log|tmp|pyc)$/;
+/** What a program leaves beside its work. */
+const BESIDE = /\.(?:rej|orig|log|tmp|pyc|lock)$|-lock\.\w+$/;
 
 /** Of the files that were to be written, or to go, those of the person's projects. */
 export function leftFiles(written: readonly string[], deleted: readonly string[]): LeftFile[] {
@@ -41,7 +43,7 @@ export function leftFiles(written: readonly string[], deleted: readonly string[]
   const gone = new Set(deleted.filter(isWork).filter(isThere));
   return [
     ...[...made].map((path) => ({ path, isToGo: false, stamp: stampOf(path) })),
-    ...[...gone].map((path) => ({ path, isToGo: true, stamp: '' })),
+    ...[...gone].map((path) => ({ path, isToGo: true, stamp: stampOf(path) })),
   ];
 }
 
@@ -49,9 +51,9 @@ export function leftFiles(written: readonly string[], deleted: readonly string[]
  * Whoever has changed one of its files has decided on all of them, if they knew by then: calls of one answer are sent before
  * their agent hears how any of them ended.
  */
-export function withoutDone(left: Left, { deeds, tests, changed }: Done, isKnown: boolean): Left {
+export function withoutDone(left: Left, { deeds, tests, changed, written }: Done, isKnown: boolean): Left {
   const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
-    isToGo ? !isThere(path) : isKnown && stampOf(path) !== stamp;
+    (isKnown && (stampOf(path) !== stamp || written.includes(path))) || (isToGo && !isThere(path));
   const files = left.files.map((file) => ({ ...file, stamp: stampOf(file.path) }));
   const hasCome = ({ what }: Deed) =>
     (isAbsolute(what) && !isThere(what)) ||

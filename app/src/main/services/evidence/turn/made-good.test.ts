@@ -194,6 +194,12 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ],
   ['tests that never began', [], ['npm test', failed('npm error Missing script: "test"\n')]],
   ['a linter that is not there', [], ['npm run lint', failed('sh: 1: eslint: not found\n')]],
+  [
+    'tests of code that could not be built, of which one passed since',
+    [],
+    ['cargo test | tail', failed('error: could not compile `till`')],
+    ['cargo test dog | grep result', { said: 'test result: ok. 1 passed; 0 failed;' }],
+  ],
   ['tests that were held', [], ['npm test', HELD]],
   [
     'a line that the agent has put its tests in front of',
@@ -289,6 +295,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ['a file that a tool was to make', ['list.md'], [['varnolt_file_create', 'list.md'], HELD], ['cat a.md']],
   ['a file whose name the agent has mistaken', [], [['varnolt_file_edit', 'src/a.md'], FAILED]],
   ['a script for the agent itself', [], ['echo a > /tmp/a.py', HELD], [['Write', '../a.py'], HELD]],
+  ['a file that no program here can make', ['a.pdf'], ['pandoc a.md -o a.pdf', FAILED]],
   [
     'one that a tool then made',
     [],
@@ -320,12 +327,8 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['git show HEAD:./a.md > a.md', makes('a.md')],
   ],
   ['a branch that git was to take', [], ['git checkout main', HELD]],
-  [
-    'a file that was to go',
-    ['delete a.md'],
-    ['rm a.md', HELD],
-    [['varnolt_file_edit', 'a.md'], makes('a.md')],
-  ],
+  ['a file that was to go', ['delete a.md'], ['rm a.md', HELD], ['cat a.md']],
+  ['one that was then to stay', [], ['rm a.md', HELD], ['git show HEAD:a.md > a.md']],
   [
     'a file that was then moved away',
     [],
@@ -350,7 +353,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   [
     'what a script has changed in vain',
     ['a.md'],
-    ['node fill.js', { ...FAILED, value: { files: ['new', 'a.md'], exitCode: 1 } }],
+    ['node fill.js', { ...FAILED, value: { files: ['new', 'a.md', 'Cargo.lock'], exitCode: 1 } }],
   ],
   [
     'what a script has changed and the workspace could not take over',

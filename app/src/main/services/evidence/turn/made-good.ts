@@ -14,7 +14,7 @@ import { provesRun, saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
 import { isToldByCode, type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
-import { faultyFiles, type TestRun, testRunOf, withTests } from './test-runs.ts';
+import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { undoneParts } from './undone-parts.ts';
@@ -119,6 +119,7 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   return {
     deeds: [...otherDeedsOf(good), ...(hasWorked ? deedsOfTool(call) : [])],
     tests: saysTestsPassed(printed) ? proven.map(withTests) : proven,
+    written: good.flatMap((part) => filesOf(part).written),
     changed: [
       ...(hasWorked ? [...written, ...deleted] : []),
       ...(countOf(value.appliedFiles) > 0 ? placesOf(value, names) : []),
@@ -146,7 +147,7 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
     tests:
       hasRun && call.word === 'FAILED' && !NEVER_BEGAN.test(printed)
-        ? testsOf(bad).map((run) => ({ ...run, faults: faultyFiles(printed) }))
+        ? testsOf(bad).map((run) => withFaults(run, printed))
         : [],
     broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
   };

@@ -18,6 +18,8 @@ export interface TestRun {
   readonly isByName: boolean;
   /** The files whose tests failed, as far as it has named them. */
   readonly faults?: readonly string[];
+  /** It came to no test, since the code could not be built. */
+  readonly isUnbuilt?: boolean;
 }
 
 /** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
@@ -120,14 +122,20 @@ const covers = (later: TestRun, earlier: TestRun): boolean =>
 
 const FAULT = /^.*(?:fail|not ok|[✖✗✘×]).*?([\w.-]*(?:test|spec)[\w.-]*\.\w+)/gim;
 
-/** By their names, which the runner tells with its folders, or without. */
-export const faultyFiles = (printed: string): string[] => [
-  ...new Set([...printed.matchAll(FAULT)].map(([, name = '']) => name)),
-];
+const NOT_BUILT = /^error: could not compile|\[build failed\]$/m;
+
+/** The runner tells the files with their folders, or without. */
+export const withFaults = (run: TestRun, printed: string): TestRun => ({
+  ...run,
+  faults: [...new Set([...printed.matchAll(FAULT)].map(([, name = '']) => name))],
+  isUnbuilt: NOT_BUILT.test(printed),
+});
 
 /** Nothing where later runs have passed that show as much. Whoever runs only the files that failed has tested all of these. */
 export function stillRed(run: TestRun, passed: readonly TestRun[]): TestRun[] {
-  if (passed.some((later) => covers(later, run))) return [];
+  const isBuilt = (later: TestRun) =>
+    run.isUnbuilt && later.program === run.program && later.folder === run.folder;
+  if (passed.some((later) => isBuilt(later) || covers(later, run))) return [];
   const whole = passed
     .filter((later) => later.isTest && !later.isByName)
     .flatMap((later) => later.run.split(/[ /]/));

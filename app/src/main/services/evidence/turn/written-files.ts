@@ -1,7 +1,8 @@
 // The files that a part of a shell line plainly writes or deletes: those whose paths are spelt out.
-import { basename, join, resolve } from 'node:path';
+import { basename, extname, join, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
+import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
 import type { Part, PartCall } from './line-parts.ts';
 
@@ -38,6 +39,9 @@ function namedBy({ program, rest }: PartCall, folder: string): Omit<WrittenFiles
     if (verb === 'mv' || verb === 'rm') return namedBy({ program: verb, rest: files, typed: verb }, folder);
     return /^(?:checkout|restore)$/.test(verb) ? { ...none, written: files.filter(isHere) } : none;
   }
+  const out = rest[rest.findIndex((word) => /^(?:-o|--output)$/.test(word)) + 1] ?? '';
+  if (rest.includes(out, 1) && extname(out) && !subCommandReads([program, ...rest]))
+    return { ...none, written: [out] };
   if (program === 'rm') return { ...none, deleted: names };
   if (program === 'mv') return { written: into(sources, to), deleted: sources };
   if (program === 'cp') return { ...none, written: into(sources, to) };
