@@ -11,9 +11,10 @@ import type { CarriedMessage } from '../engines/queued-message.ts';
 const foldersIn = (folder: string): string[] => namesIn(folder).map((name) => join(folder, name));
 const recordFolders = () => foldersIn(join(userDataDir(), 'claude-home/projects'));
 
-/** The end of an answer, as it stands in the record. */
 const END_CHARS = 80;
-const endOf = (answer: string): string => JSON.stringify(answer.trim().slice(-END_CHARS)).slice(1, -1);
+/** Of an answer's last paragraph, as it stands in the record: what was said before a step stands there by itself. */
+const endOf = (answer: string): string =>
+  JSON.stringify(answer.trim().split('\n\n').at(-1)?.slice(-END_CHARS)).slice(1, -1);
 
 /** So many of the chat's last messages are to be told again: a full disk has kept the answers to them out of the record. */
 export function lackingIn(sessionId: string, messages: readonly CarriedMessage[]): number {
