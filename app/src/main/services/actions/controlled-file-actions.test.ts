@@ -423,6 +423,18 @@ test('an order that moves to its place asks for its price, also when a broken si
   expect(person.cards).toMatchObject([{ creates: 'order', change: '$0.17' }]);
 });
 
+test('an agent that orders a film hears that it is not there yet', async () => {
+  const { files, at } = openTurn({ 'Видео/Задания/old.json': '{}' });
+  const order = (name: string, more: object) =>
+    files.create({
+      path: at(`Видео/Задания/${name}.json`),
+      content: JSON.stringify({ kind: 'timeline', ops: [{ op: 'text', text: 'Sea', at: 1 }], ...more }),
+    });
+  const text = expect.stringContaining('not there yet');
+  expect(await order('film', { render: true })).toMatchObject({ ok: true, text });
+  expect(await order('caption', {})).not.toMatchObject({ text });
+});
+
 test('each order that a command writes among other files has its own card', async () => {
   const { files, at, person } = openTurn({}, 'ask');
   const order = at('order.json');

@@ -9,6 +9,7 @@ import { readFileSync, statSync } from '../../core/safe/patient-fs.ts';
 import { fail, hash } from '../../core/task-values.ts';
 import { doorText } from '../control/words/sentences.ts';
 import * as throat from '../doors/control-action-throat.ts';
+import { filmEditRemark } from '../edits/film-edit.ts';
 import * as edits from '../edits/provider-edits.ts';
 import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
@@ -311,8 +312,10 @@ export function followFileChange(
       return false;
     }
     if (isFinal) throat.rememberAllowed(verdict, 'HANDED_TO_EXECUTOR');
-    if (isFinal && kind === 'EDIT' && !staging)
-      remark = [isNews && doorText('changedSince'), callersWord(readMap, path)].filter(Boolean).join(' ');
+    if (isFinal && !staging) {
+      const ofEdit = kind === 'EDIT' ? [isNews && doorText('changedSince'), callersWord(readMap, path)] : [];
+      remark = [...ofEdit, filmEditRemark(path, newText)].filter(Boolean).join(' ');
+    }
     if (isFinal && verdict.result.impactOutcome) expectedImpact = taskFacts ?? undefined;
     return true;
   }

@@ -47,10 +47,20 @@ function libraryOf(jobs: string): HasFile {
   return (kind, name) => orElse(() => readdirSync(folders[kind]), [name]).includes(name);
 }
 
+const isJob = (path: string): boolean => basename(dirname(path)) === MEDIA_FOLDERS.jobs;
+
+/** What an agent hears that has ordered a film: the answer to its write comes minutes before that. */
+export function filmEditRemark(path: string, text: string): string {
+  const { kind, render } = (isJob(path) && parseRecord(text)) || {};
+  return kind === 'montage' || (kind === 'timeline' && render === true)
+    ? 'The film gets this edit and is then built, which takes minutes. It is not there yet: read this file again before you say that it is, and wait until "files" names it, or tell the person that it is being built.'
+    : '';
+}
+
 /** Why the file at `path` must not get `text`, for the agent; the empty text for any other file. */
 export function filmEditProblem(path: string, text: string): string {
   const folder = dirname(path);
-  if (basename(folder) !== MEDIA_FOLDERS.jobs) return '';
+  if (!isJob(path)) return '';
   const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
   const film = textAt(snapshot);
   const now = parseRecord(film) ?? {};
