@@ -36,6 +36,7 @@ import { docxLines, docxTable, docxWith, savedIn, xlsxWith } from '../files/test
 import { fillDisk } from '../files/testing/full-disk.ts';
 import { untaskedHistory } from '../task-policy/untasked-run.ts';
 import { keepForRecovery } from './copies/command-copy.ts';
+import { personPrograms } from './sandbox/person-programs.ts';
 import { openCommands as openTurnOver } from './testing/open-commands.ts';
 import { useRealWorker } from './testing/real-worker.ts';
 
@@ -91,18 +92,29 @@ test('a test fails in its copy, a command mends the file, and the test passes', 
 test('what the person installs while a card is open keeps the command that they allow from nothing', async () => {
   const home = tempFolder();
   vi.stubEnv('HOME', home);
-  onTestFinished(() => void vi.useRealTimers());
   const { run, person } = openCommands('edits');
-  person.answer = () => {
+  person.answer = async () => {
     mkdirSync(join(home, '.local/lib'), { recursive: true });
-    // The programs are looked at once in a second.
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1_001 });
+    await vi.waitUntil(() => personPrograms().env.PYTHONUSERBASE);
     return YES;
   };
   expect(await run('sh', '-c', 'npm test; echo $PYTHONUSERBASE')).toMatchObject({
     value: { stdout: expect.stringContaining(join(home, '.local')) },
   });
   expect(person.cards).toHaveLength(1);
+});
+
+test('what the person installs at the very moment in which a command starts does not stop it', async () => {
+  const home = tempFolder();
+  vi.stubEnv('HOME', home);
+  const { run, live } = openCommands('auto');
+  live.actions.beginPrepared = () => {
+    mkdirSync(join(home, '.local/lib'), { recursive: true });
+    // For so long a look at the programs counts.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1_001);
+    return true;
+  };
+  expect(await run('ls', '-A')).toMatchObject({ ok: true });
 });
 
 test('on a full disk the agent hears why what its command changed is not in the project', async () => {

@@ -92,13 +92,18 @@ const LOOK_MS = 1_000;
 /** The sandbox takes a limited number of single files. */
 const ATTACHED_MAX = 700;
 let known: { readonly stamp: string; readonly programs: PersonPrograms } | undefined;
-let last: { readonly asked: string; readonly at: number } | undefined;
+/** The home and the search path of the last look, as long as it counts. */
+let seenFor: string | undefined;
 
 export function personPrograms(): PersonPrograms {
   const search = searchPath();
   const asked = [homedir(), ...search].join(delimiter);
-  if (known && last?.asked === asked && Math.abs(Date.now() - last.at) < LOOK_MS) return known.programs;
-  last = { asked, at: Date.now() };
+  if (known && seenFor === asked) return known.programs;
+  seenFor = asked;
+  // No timer ends between the last check of a command and its start: what is installed just then can't stop it.
+  setTimeout(() => {
+    seenFor = undefined;
+  }, LOOK_MS).unref();
   const folders = [...search, ...EXTRA_PATHS, ...SYSTEM_BIN];
   const path = [...new Set(folders.filter(isAbsolute).map(resolveSafe))].filter(
     (folder) => !OF_NPM.test(folder) && isFolder(folder),
