@@ -68,7 +68,7 @@ export default defineConfig({
         .filter((folder) => !folder.endsWith('/shims'))
         .join(delimiter),
     },
-    setupFiles: ['app/test/own-timers.ts', 'app/test/patience.ts'],
+    setupFiles: ['app/test/own-data.ts', 'app/test/own-timers.ts', 'app/test/patience.ts'],
     sequence: { sequencer: LongFirst },
     // A window with its agent keeps more than one core busy: with a worker for each core they hold each other up.
     maxWorkers: Math.max(4, Math.ceil(availableParallelism() * 0.75)),
