@@ -2,12 +2,14 @@ import fs, { readdirSync, readFileSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
-import { backupFile, keepLongFile, prunePassing, pruneTables, type Writer } from './backups.ts';
+import { backupFile, keepLongFile, placeOf, prunePassing, pruneTables, type Writer } from './backups.ts';
 
 test('a script that is tried again and again pushes out neither the first table, nor what the person wrote between, nor one of its name elsewhere', async () => {
   const folder = tempFolder();
-  const keep = (number: number, target: string, writer: Writer = 'PROGRAM') =>
-    keepLongFile({ folder, number, target, writer }, Buffer.from(`${number}`));
+  const keep = (number: number, target: string, writer: Writer = 'PROGRAM') => {
+    const kept = { folder, number, target, writer };
+    return keepLongFile(placeOf(kept), kept, Buffer.from(`${number}`));
+  };
   await keep(0, '/shop/data.csv');
   for (let run = 1; run <= 15; run += 1) await keep(run, '/club/data.csv', run === 3 ? 'PERSON' : 'PROGRAM');
   pruneTables(folder);

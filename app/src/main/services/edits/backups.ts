@@ -38,7 +38,8 @@ interface Kept {
   readonly isGone?: boolean | undefined;
 }
 
-function placeOf({ folder, number, target, writer, isGone }: Kept): string {
+/** Where the copy goes. */
+export function placeOf({ folder, number, target, writer, isGone }: Kept): string {
   const kind = isGone ? GONE_MARK : writer ? MARKS[writer] : '';
   // Many a project has a `data.csv`.
   const mark = isGone || hasVersions(target, writer) ? `${sha256Hex(target).slice(0, 6)}_${kind}` : '';
@@ -60,11 +61,9 @@ export function backupFile(kept: Kept, bytes: Uint8Array, isKept: boolean): stri
 }
 
 /** The same for a file of any length, while everything else goes on. */
-export async function keepLongFile(kept: Kept, bytes: Uint8Array): Promise<string> {
-  const path = placeOf(kept);
+export async function keepLongFile(path: string, kept: Kept, bytes: Uint8Array): Promise<void> {
   mkdirsDurable(kept.folder, 0o700);
   await writeLargeFile(path, inPieces(bytes), modeOf(kept));
-  return path;
 }
 
 /** Keeps what one revert takes away, under the files' paths in the project. */

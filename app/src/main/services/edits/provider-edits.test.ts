@@ -569,7 +569,7 @@ test.each([
   ['is undone on a stick that numbers its files anew', '', OLD],
 ])('a change that a crash left half done %s', async (_name, later, left) => {
   const cut = await halfDone();
-  const { edits, at, record } = cut;
+  const { edits, at, record, backups } = cut;
   if (!later) writeFileSync(record, readFileSync(record, 'utf8').replaceAll(/"inode":"\d+"/g, '"inode":"7"'));
   utimesSync(record, AN_HOUR_AGO, AN_HOUR_AGO);
   if (later) {
@@ -578,6 +578,8 @@ test.each([
   }
   expect(await edits.settleInterrupted()).toHaveLength(left === OLD ? 1 : 0);
   expect(read(cut)).toEqual(left);
+  // The disk may be full, and what is undone needs no copies.
+  expect(namesIn(join(backups, 'replaced')).length > 0).toBe(left === MIX);
 });
 
 test('a change that a crash left half done blocks its files no longer than until the person decides, though they cleared away an old one', async () => {
@@ -609,6 +611,8 @@ test('after kill -9 at every write of a batch, the next start leaves no mix of o
     const isWhole = [NEW, OLD].some((whole) => isDeepStrictEqual(left(), whole));
     await edits.settleInterrupted();
     expect(edits.recoveryPlan(at('a.md'))).toBeNull();
+    const copies = namesIn(join(backups, 'replaced')).filter((name) => !name.endsWith('.tmp'));
+    if (isDeepStrictEqual(left(), OLD)) expect(copies).toEqual([]);
     return { isOver: !signals.at(-1), isWhole, left: left() };
   }
 

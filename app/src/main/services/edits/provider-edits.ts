@@ -11,6 +11,7 @@ import {
   BATCH_BACKUPS_MAX,
   backupFile,
   keepLongFile,
+  placeOf,
   pruneBackups,
   prunePassing,
   pruneTables,
@@ -71,11 +72,10 @@ export function createProviderEdits() {
   const isKeptCopy = (path: string) =>
     deps.getBackupDir !== undefined && isWithin(resolveSafe(path), backupDir());
 
-  async function keepOld(proposal: ProposalDraft): Promise<string> {
+  async function keepOld(proposal: ProposalDraft, path: string): Promise<void> {
     await breathe();
     const { bytes } = expectedFile(proposal) ?? fail('TASK_BATCH_TARGET_CHANGED');
-    // Not among the backups, which any other edit may clear away before this one has ended.
-    return keepLongFile(keptOf(proposal, replacedDir()), bytes);
+    await keepLongFile(path, keptOf(proposal, replacedDir()), bytes);
   }
 
   const pruneOldBackups = () => attempt('[edits] old backups stay', () => pruneBackups(backupDir()));
@@ -126,10 +126,11 @@ export function createProviderEdits() {
       assertCurrent,
       canWrite,
       makeFolder: (index) => makeFolder(at(index)),
-      async keepOld(index) {
-        const path = await keepOld(at(index));
+      // Not among the backups, which any other edit may clear away before this one has ended.
+      placeForOld: (index) => placeOf(keptOf(at(index), replacedDir())),
+      async keepOld(index, path) {
         kept.set(path, at(index));
-        return path;
+        await keepOld(at(index), path);
       },
       stageFile(index) {
         onFile();

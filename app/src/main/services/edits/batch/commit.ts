@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { constants, mkdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { dirname, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
 import { breathe } from '../../../core/breathe.ts';
@@ -55,8 +55,9 @@ interface Batch {
   /** Throws when the action may no longer go on. */
   assertCurrent(): void;
   readonly canWrite: CanWrite;
-  /** Of a made file: puts the old bytes aside, and answers where they are. */
-  keepOld(index: number): Promise<string>;
+  /** Of a made file: where its old bytes go. The record names the place first, or a crash would leave copies that nobody knows. */
+  placeForOld(index: number): string;
+  keepOld(index: number, place: string): Promise<void>;
   /** Writes the new text, which then waits for its flush and its name. */
   stageFile(index: number): WaitingFile;
   /** Throws EEXIST when the name was taken. */
@@ -145,13 +146,16 @@ async function prepare(batch: Batch): Promise<EditBatchRecord> {
   batch.assertCurrent();
   const pinned: BatchEntry[] = [];
   let bytes = 0;
-  for (const { path, beforeRevision, made, kind = 'FILE' } of entries) {
+  for (const [index, { path, beforeRevision, made, kind = 'FILE' }] of entries.entries()) {
     await breathe();
     assertWritable(path, operationOf(kind, beforeRevision), batch.canWrite);
     const found = snapshot(path, kind);
     if (kind === 'DIRECTORY' ? found : (found?.contentHash ?? null) !== beforeRevision)
       fail('TASK_BATCH_TARGET_CHANGED');
-    const before = found && { ...found, content: made ? null : textOf(path, found) };
+    const old = made
+      ? { content: null, keptAt: relative(batch.backupDir, batch.placeForOld(index)) }
+      : { content: found && textOf(path, found) };
+    const before = found && { ...found, ...old };
     const entry: BatchEntry = { path, kind, before, creating: false, prepared: null, restored: null };
     pinned.push(entry);
     bytes += Buffer.byteLength(JSON.stringify(entry));
@@ -226,7 +230,7 @@ async function stageFiles(
     await breathe();
     assertReady(batch, entry, folders);
     const { made } = batch.entries[index] ?? {};
-    if (made && entry.before) entry.before.keptAt = relative(batch.backupDir, await batch.keepOld(index));
+    if (entry.before?.keptAt) await batch.keepOld(index, join(batch.backupDir, entry.before.keptAt));
     const file = batch.stageFile(index);
     waiting.set(index, file);
     if (made) await file.fill(await readMade(made.at));

@@ -1,5 +1,5 @@
 // Undoes a batch's own effects, last first. What someone else wrote is never touched, even when the text is the same.
-import { readFileSync, rmdirSync } from 'node:fs';
+import { readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { codeOf, isNoSpace } from '../../../../shared/errors.ts';
@@ -69,6 +69,10 @@ export async function rollback(
   await fsyncDirs(new Set(undone.map(({ entry }) => dirname(entry.path)).filter(isFolder)));
   if (failures.length === 0 || (isFinal && failures.every((code) => code === CONFLICT)))
     await finish(backupDir, record, 'ROLLED_BACK');
+  // All is as it was, and the disk may be full.
+  if (failures.length === 0)
+    for (const { before } of record.entries)
+      if (before?.keptAt) rmSync(join(backupDir, before.keptAt), { force: true });
   if (failures.length > 0) fail(CONFLICT);
 }
 
