@@ -53,7 +53,7 @@ export function appendFeedStep(turn: FeedTurn, event: ToolEvent): StepRow {
     const ownId = isCutShort(kind, base) ? data.toolId : '';
     const key = [base, ownId, data.folder, ...(data.files ?? [])].join('\n');
     row = last?.dataset.act === kind && last._key === key ? last : addRow(fold, kind, base);
-    Object.assign(row, { _key: key, _project: project, _folder: data.folder });
+    Object.assign(row, { _key: key, _project: project });
     row._name = data.actName;
     row._files ??= new Set();
     for (const file of data.files ?? [place]) if (file) row._files.add(file.replace(/^\.\//, ''));

@@ -11,7 +11,6 @@ export interface StepRow extends HTMLElement {
   _base?: string;
   /** In which its command ran. */
   _project?: string | undefined;
-  _folder?: string | undefined;
   /** The file or folder it was about. */
   _name?: string;
   /** The files that it was about, as the agent wrote their paths. */

@@ -7,7 +7,8 @@ import { shellWord } from '../../../../shared/shell-word.ts';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
-import { readPlainFile } from '../../../core/safe/index.ts';
+import { isThere, isWithin, readPlainFile, resolveSafe } from '../../../core/safe/index.ts';
+import { realRoots } from '../../files/index.ts';
 import { type Part, type PartCall, partsOf } from './line-parts.ts';
 
 export interface Deed {
@@ -24,7 +25,7 @@ export interface Deed {
 
 /** They only start the script behind them. */
 const STARTS =
-  /^(?:npx|bunx|tsx|ts-node|node|bun|deno|uv|poetry|run|exec|python[\d.]*|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
+  /^(?:npx|bunx|tsx|(?:ts-|vite-)?node|bun|deno|uv|poetry|run|exec|python[\d.]*|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
 const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 const TASK_RUNNER = /^(?:npm|pnpm|yarn|bun)$/;
 /** `./send.sh --help`, `npm publish --dry-run` and `bash -n release.sh` do nothing. */
@@ -93,4 +94,8 @@ export const isSameDeed = (one: Deed, other: Deed): boolean =>
 /** `cargo run` and `make letters`, which run the project's code without naming a file of it. */
 const OWN_TASK = /^(?:(?:cargo|go|dotnet|swift|npm|pnpm|yarn|bun) run|make|just|rake)(?: |$)/;
 
-export const isOwnScript = ({ what }: Deed): boolean => isAbsolute(what) || OWN_TASK.test(what);
+export const isInProject = (path: string): boolean =>
+  realRoots().some((root) => path !== root && isWithin(resolveSafe(path), root));
+
+export const isOwnScript = ({ what }: Deed): boolean =>
+  isAbsolute(what) ? isThere(what) && isInProject(what) : OWN_TASK.test(what);

@@ -3,9 +3,9 @@
 import { isAbsolute } from 'node:path';
 import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { stampOf } from '../../../core/look-up.ts';
-import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { asListed, realRoots } from '../../files/index.ts';
-import { type Deed, isSameDeed } from './deeds.ts';
+import { isThere } from '../../../core/safe/index.ts';
+import { asListed } from '../../files/index.ts';
+import { type Deed, isInProject, isSameDeed } from './deeds.ts';
 import { stillRed, type TestRun } from './test-runs.ts';
 
 interface LeftFile {
@@ -36,8 +36,7 @@ const BESIDE = /\.(?:rej|orig|log|tmp|pyc|lock)$|-lock\.\w+$/;
 
 /** Of the files that were to be written, or to go, those of the person's projects. */
 export function leftFiles(written: readonly string[], deleted: readonly string[]): LeftFile[] {
-  const isWork = (path: string) =>
-    !BESIDE.test(path) && realRoots().some((root) => path !== root && isWithin(resolveSafe(path), root));
+  const isWork = (path: string) => !BESIDE.test(path) && isInProject(path);
   // `sort a > b && mv b a`
   const made = new Set(written.filter((path) => !deleted.includes(path)).filter(isWork));
   const gone = new Set(deleted.filter(isWork).filter(isThere));

@@ -412,6 +412,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['node fill.js', failed('\nNode.js v22.1.0')],
     [['varnolt_file_edit', 'fill.js'], makes('fill.js')],
   ],
+  ['one that is not there and that node looks for', [], ['node sum.js', failed('\nNode.js v22.1.0')]],
   ['one that is not there', [], ['python3 sum.py', failed("python3: can't open file '/p/sum.py'")]],
   [
     'a program that can not be built',
