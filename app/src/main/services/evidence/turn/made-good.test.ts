@@ -66,7 +66,11 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
       ...value,
     };
     const call = { name: tool ?? OWN, args: JSON.stringify(input), target: folder, word };
-    const answer = JSON.stringify({ ok: word === 'SUCCEEDED', code, value: code ? value : told });
+    const answer = JSON.stringify({
+      ok: word === 'SUCCEEDED',
+      code,
+      value: code && !value ? undefined : told,
+    });
     const end = madeGoodBy(turn, `${at}`, call, answer);
     for (const [id, rest] of Object.entries(end.leftUndone ?? {})) left.set(id, rest);
     for (const id of end.madeGood ?? []) left.delete(id);
@@ -336,6 +340,18 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     [['varnolt_file_move', 'a.md', 'old/a.md'], { makes: { 'a.md': null, 'old/a.md': '' } }],
   ],
   ['a move that a tool has refused', ['b.md', 'delete a.md'], [['varnolt_file_move', 'a.md', 'b.md'], HELD]],
+  [
+    'a move that no command can make',
+    ['c.md', 'delete a.md'],
+    [
+      'git mv a.md c.md',
+      {
+        ...HELD,
+        code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+        value: { commandOutcome: 'SUCCEEDED', files: ['a.md'], otherFiles: ['c.md'] },
+      },
+    ],
+  ],
   [
     'files of which the person wants one less',
     [],

@@ -128,11 +128,14 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
 }
 
 function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
-  const all = [value.files, value.otherFiles].flatMap((names) => lostPlacesOf(value, names));
-  // A folder is only made for what is to lie in it.
-  const lost = all.filter((path) => extname(path) || isThere(path));
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const inVain = isDeletion ? { written: [], deleted: lost } : { written: lost, deleted: [] };
+  const lost = lostPlacesOf(value, value.files);
+  const others = lostPlacesOf(value, value.otherFiles);
+  const inVain = {
+    // A folder is only made for what is to lie in it.
+    written: [...(isDeletion ? [] : lost), ...others].filter((path) => extname(path) || isThere(path)),
+    deleted: isDeletion ? lost : [],
+  };
   const named = [...bad.map(filesOf), filesOfTool(call), inVain];
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)];
   const hasBrokenOff =
