@@ -54,6 +54,7 @@ const WORKED = [
   `${EDIT}; cat hours.txt | tee /tmp/hours.log | grep -q sunday`,
   // Git
   `git status --short; ${EDIT}; git diff --stat; git diff --exit-code`,
+  `git diff hours.txt | grep '^[+-]'; git show HEAD:./hours.txt | sed 's/18:00/19:00/' > hours.txt; git diff HEAD~1 2>/dev/null | grep -c .`,
   `git log --oneline -3 | cat; ${EDIT}; git grep -n Saturday`,
   // Loops, subshells and tests
   `for f in *.txt; do sed -i 's/18:00/19:00/' "$f"; grep -q sunday "$f" && echo "$f"; done`,
@@ -79,6 +80,8 @@ const KEPT: [line: string, failed: string[]][] = [
   [`${EDIT}; pythonx mend.py; ls`, ['pythonx mend.py']],
   [`${EDIT}; mv missing.txt tools/; ls`, ['mv missing.txt tools/']],
   [`${EDIT}; cat missing.txt`, []],
+  [`${EDIT}; npm install nothing-of-that-name; ls`, ['npm install nothing-of-that-name']],
+  [`${EDIT}; echo 'if' > /tmp/a.sh; bash -n /tmp/a.sh; ls`, ['bash -n /tmp/a.sh']],
 ];
 
 /** What failed may have left its files half done. */
@@ -96,6 +99,7 @@ const LOST: [line: string, failed: string[]][] = [
   ],
   [`${EDIT}; (cd tools && python3 half.py) | tail -1; ls`, ['python3 half.py']],
   [`${EDIT}; for name in a b; do python3 tools/half.py $name; done; ls`, ['python3 tools/half.py $name']],
+  [`${EDIT}; timeout 0.2 node -e "setTimeout(() => {}, 9000)"`, []],
   [`set -e; ${EDIT}; sed -i s/a/b/ missing.txt; echo never`, ['sed -i s/a/b/ missing.txt']],
   [`ls *.txt | xargs -n1 python3 tools/half.py; ${EDIT}; ls`, ['xargs -n1 python3 tools/half.py']],
 ];

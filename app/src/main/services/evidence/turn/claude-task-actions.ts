@@ -8,8 +8,8 @@ import { asListed } from '../../files/index.ts';
 import { lineBeginsWithRun } from '../../task-policy/run-kind.ts';
 import { soleTextOf } from '../reads/claude-blocks.ts';
 import { callInputOf } from './call-fingerprint.ts';
-import { firstRunPassed, hidesPassedTests } from './hidden-failure.ts';
-import { lineOfCall, lookWentWell } from './look-answer.ts';
+import { firstRunPassed } from './hidden-failure.ts';
+import { lineOfCall } from './look-answer.ts';
 import { onlyPutsAside } from './run-codes.ts';
 import type { StepWord } from './trace-recorder.ts';
 
@@ -43,13 +43,11 @@ export function claudeToolOutcome(block: { readonly is_error?: unknown } | null 
  * it passed, unless it tested a change that is gone.
  */
 export function hasDoneItsWork(call: unknown, value: unknown): boolean {
-  const { commandOutcome, isChangeLost, stdout, runs, publication, appliedFiles } = recordOf(value);
-  const line = listOf(recordOf(call).argv).at(-1);
+  const { commandOutcome, isChangeLost, publication, appliedFiles } = recordOf(value);
   const hasWorked = commandOutcome === 'SUCCEEDED';
   // Somebody else has written into the same files a moment later.
   if (hasWorked && publication === 'UNCONFIRMED' && countOf(appliedFiles) > 0) return true;
-  const hasPassed = hasWorked && runClassOf(call) === 'TEST';
-  return isChangeLost !== true && runs === undefined && (hasPassed || hidesPassedTests(line, stdout));
+  return hasWorked && isChangeLost !== true && runClassOf(call) === 'TEST';
 }
 
 function runClassOf(call: unknown) {
@@ -129,11 +127,8 @@ export function commandEnd(answer: string, call: unknown) {
   );
   const hasBuilt =
     value.commandOutcome === 'SUCCEEDED' && value.isChangeLost !== true && runClassOf(call) === 'BUILD';
-  const line = lineOfCall(call);
-  const said = textOf(value.stdout) + textOf(value.stderr);
   const unseenProjects = listOf(value.otherProjects).map((root) => basename(textOf(root)));
-  const isAnswer = lookWentWell(line, value.exitCode, said);
-  const isDone = hasBuilt || isAnswer || hasDoneItsWork(call, value);
+  const isDone = hasBuilt || hasDoneItsWork(call, value);
   return {
     ...(changed > 0 && { changed }),
     ...(names.length > 0 && { changedNames: names }),

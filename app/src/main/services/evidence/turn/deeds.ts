@@ -47,7 +47,7 @@ function taskLine({ program, rest }: PartCall, folder: string): string {
   return line && [line, ...input.map(shellWord)].join(' ');
 }
 
-export function deedOf({ typed, rest }: PartCall, folder: string): Deed | undefined {
+function deedOf({ typed, rest }: PartCall, folder: string): Deed | undefined {
   const words = [typed, ...rest];
   const line = [basename(typed), ...rest].join(' ');
   if (ONLY_TRIES.test(line)) return undefined;

@@ -8,7 +8,7 @@ import {
 } from '../../../../control-core/commands/verification-run-signals.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
-import { lineOnlyRuns, onlyLooks } from '../../task-policy/run-kind.ts';
+import { lineOnlyRuns } from '../../task-policy/run-kind.ts';
 
 const SUMMARY_MAX_CHARS = 4096;
 /** After these the line's code is that of a later command. */
@@ -95,13 +95,6 @@ const signalsOf = (line: string) => orElse(() => readStepRunSignals(line), null)
 const runsTests = (line: string) => signalsOf(line)?.runClass === 'TEST';
 const namesErrors = (output: unknown) => NAMED_ERRORS.some((error) => error.test(plain(textOf(output))));
 const isRun = (part: string) => Boolean(signalsOf(part)?.verificationSigns);
-
-/** `npm test` of `sed -i s/a/b/ x && npm test 2>&1 | tail`; nothing where another command may be what failed. */
-export function runIn(line: string): string {
-  const commands = line.split(/[;\n]|&&/).filter((command) => command.trim() && !onlyLooks(command));
-  const last = commands.pop() ?? '';
-  return isRun(last) && !commands.some(isRun) ? last.replace(/ *(?:\d?>|\|).*/s, '').trim() : '';
-}
 
 /** In `go vet ./... && go test | tail; git status` an error of the first run has kept the second from starting. */
 function hasHeldUpNext(line: string, end: string): boolean {
@@ -192,14 +185,6 @@ export const faultsIn = (output: unknown): string[] =>
     .split('\n')
     .filter((line) => NAMES_FAULT.test(line) && !/^npm (?:ERR!|error)/.test(line))
     .map((line) => line.replace(/\d+/g, '0').trim());
-
-/** Whether a run that failed has come to its result: tests that fail, or what a check has to say of the code. */
-export function hasFoundFaults(run: string, output: unknown): boolean {
-  const end = endOf(output).trimEnd();
-  return isCheck(run)
-    ? end !== '' && !STOPPED_AT_LAST.test(end.split('\n').at(-1) ?? '')
-    : namesFailure(end) && !foundNoTests(run, output);
-}
 
 /** Whether the output of a line that ended well proves that this run in it passed, which its code may hide. */
 export const provesRun = (run: string, output: unknown): boolean =>

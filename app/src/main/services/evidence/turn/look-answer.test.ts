@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { shownCommandOutcome } from '../../codex/stream/codex-item-outcomes.ts';
-import { appAnswerOutcome, commandEnd, trialOutcome } from './claude-task-actions.ts';
+import { trialOutcome } from './claude-task-actions.ts';
 
 test.each([
   ['diff a.css b.css', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],
@@ -32,20 +32,14 @@ test.each([
   ['npm test | grep passed', 1, '', 'FAILED'],
   ['test -d dist && npm run build', 1, '', 'FAILED'],
   ['curl -s localhost:3000 | grep Shop', 1, '', 'FAILED'],
-])('what the person reads of `%s`, which ended with code %i', (line, exitCode, said, outcome) => {
-  const call = { executable: '/bin/bash', argv: ['-lc', line] };
-  const answer = JSON.stringify({
-    ...{ ok: false, started: true, outcome: 'FAILED', code: null },
-    value: { exitCode, stdout: '', stderr: said },
-  });
-  const command = `/bin/bash -lc "${line}"`;
-  const item = { type: 'commandExecution', status: 'failed', command, exitCode, aggregatedOutput: said };
-  expect([commandEnd(answer, call).outcome ?? 'FAILED', shownCommandOutcome(item)]).toEqual([
-    outcome,
-    outcome,
-  ]);
-  expect(appAnswerOutcome(answer, call)).toBe('FAILED');
-});
+])(
+  "what the person reads of `%s` in an agent's own shell, which ended with code %i",
+  (line, exitCode, said, outcome) => {
+    const command = `/bin/bash -lc "${line}"`;
+    const item = { type: 'commandExecution', status: 'failed', command, exitCode, aggregatedOutput: said };
+    expect(shownCommandOutcome(item)).toBe(outcome);
+  },
+);
 
 test.each([
   [[], 'INTERRUPTED'],

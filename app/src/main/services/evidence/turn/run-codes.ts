@@ -3,11 +3,8 @@
 import { scanEveryCommand, withoutLiteralDocuments } from '../../../../control-core/commands/line-scanner.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
-import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { effectOf, lineOf } from '../../task-policy/run-kind.ts';
-import { hasInput, isDeed, writtenBy } from './command-works.ts';
-import { BROKE_OFF, callsIn, compares, SAYS_USAGE } from './exit-answer.ts';
+import { BROKE_OFF, callsIn, kindOf, mayWrite, programOf, saysNo } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 import { PART_NOTES } from './part-notes.ts';
 
@@ -37,15 +34,13 @@ const TOLD = '\x1e';
 const TOLD_BYTES = 16_000;
 const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 
-export function statementsOf(line: string) {
+function statementsOf(line: string) {
   const ends = [...withoutQuoted(line).matchAll(NEXT_STATEMENT), { 0: '', index: line.length }];
   return ends.map(({ 0: sign, index }, at) => {
     const { 0: before = '', index: from = 0 } = ends[at - 1] ?? {};
     return { text: line.slice(from + before.length, index), sign };
   });
 }
-
-const isRun = (words: readonly string[]) => ['TEST', 'BUILD'].includes(readArgvRunSignals(words).runClass);
 
 /** A call as a pattern of the shell for what was typed: `*'npx tsc -b'*`. */
 function patternOf(words: readonly string[]): string {
@@ -58,9 +53,10 @@ function patternOf(words: readonly string[]): string {
 export function withRunCodes(line: string, shell: string): string {
   if (shell === 'zsh') return line;
   const calls = callsIn(line);
-  const patterns = (some: typeof calls) => [...new Set(some.map(patternOf))].join('|') || "''";
-  const runs = patterns(calls.filter(isRun));
-  const deeds = patterns(calls.filter((words) => !isRun(words) && kindOf(words, '') === 'DEED'));
+  const [runs, deeds] = (['RUN', 'DEED'] as const).map((kind) => {
+    const patterns = calls.filter((words) => kindOf(words) === kind).map(patternOf);
+    return [...new Set(patterns)].join('|') || "''";
+  });
   const isCut = calls.length > 1 && /\|/.test(withoutQuoted(line).replaceAll('||', ''));
   const notes = [
     `__tests() { case $1 in ${runs}) ;; *) return 1;; esac; }`,
@@ -97,61 +93,45 @@ export function readRunCodes(output: unknown): { stderr: string; parts: readonly
   return { stderr, parts: [...parts.values()] };
 }
 
-/** They answer by their code, or fail where all is already as they were to make it. */
-const ANSWERS =
-  /^(?:\[\[?|test|let|expr|read|true|false|wait|type|hash|command|p?kill|killall|pgrep|mkdir|rmdir|rm|touch|ln|chmod|export|set|unset|trap|exit|return|source|git)$/;
-/** `make clean` fails where there is nothing to clear away. */
-const MAY_FAIL = / --(?:help|version)\b|[ :]clean$/;
-const SAYS_NO = /^(?:\[\[?|test|type|hash|command|pgrep)$/;
-/** They do all or nothing. */
-const MOVES = /^(?:cd|mv|cp)$/;
 const SILENCED = /(?:2>|&>) ?\/dev\/null/;
-/** Ended by a reader that left, by `timeout`, or by the signal of another program. */
-const STOPPED = [124, 130, 137, 141, 143];
 const NOT_BEGUN = [126, 127];
+/** Ended by a reader that left, by `timeout`, or by the signal of another program. */
+const STOPPED = [124, 130, 141, 143];
 
 /** The line itself asks how such a part ends: `if node has.js Ann; then …`. */
 const ASKS_END = /^\s*(?:if|elif|while|until|!)\s/;
+const MAY_FAIL = /^\s*(?:true|:)\b/;
 /** `node till.js dog; echo "exit: $?"`: whoever wants to see how it refuses that. One that broke off, or had nothing to refuse, has failed. */
 const TELLS_END = /\$\{?(?:\?|PIPESTATUS)/;
 /** `node till.js dog 2>&1 | grep -q "no dog" && echo refused` */
 const ASKS_WORDS = /\|\s*[ef]?grep\s+-\w*q/;
+/** `node till.js dog` and `npm run till -- dog`, but not `python3 letters.py` */
+const HAS_INPUT = /\.\w+ [^-]| -- \S/;
+const SAYS_USAGE = /^(?:usage|использование) ?:/im;
 /** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
 const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
-
-const programOf = (words: readonly string[]) => programCallsIn(words).at(-1)?.program ?? '';
-
-/** A look or a question has done its work, whatever its code. */
-function kindOf(words: readonly string[], typed: string): 'RUN' | 'DEED' | 'LOOK' {
-  const program = programOf(words);
-  if (isRun(words)) return 'RUN';
-  if (isDeed(words)) return 'DEED';
-  if (MAY_FAIL.test(words.join(' '))) return 'LOOK';
-  if (!program || ANSWERS.test(program) || compares(words)) return 'LOOK';
-  const writes = /^(?:cat|echo|printf)$/.test(program) && writtenBy(typed).length > 0;
-  return !writes && ['READ_ONLY', 'REACHES_OUTSIDE'].includes(effectOf(lineOf(words))) ? 'LOOK' : 'DEED';
-}
 
 /** Whether the line says itself what is to be if this part fails, or only asks how it ends. */
 function isAnswered(line: string, said: string, { command, words }: Part): boolean {
   const statements = statementsOf(withoutLiteralDocuments(line));
   const isHere = (call: readonly string[]) => call.slice(-words.length).join('\0') === words.join('\0');
-  const isWork = (call: readonly string[]) => kindOf(call, '') !== 'LOOK' && programOf(call) !== 'cd';
-  const kind = kindOf(words, command);
+  const isWork = (call: readonly string[]) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd';
   const places = statements.flatMap(({ text }, at) => (callsIn(text).some(isHere) ? [at] : []));
   return places.some((at) => {
     const { text = '', sign = '' } = statements[at] ?? {};
     const { text: following = '', sign: then = '' } = statements[at + 1] ?? {};
-    // `npm run lint || npm run lint:fix`: the second one decides, and `|| true` decides nothing.
+    // `npm run lint || npm run lint:fix`: the second one decides.
     if (sign === '||' && callsIn(following).some(isWork)) return true;
-    if (kind === 'RUN') return isCheck(command) && PICKS_FILE.test(text);
-    if (ASKS_END.test(text) || (sign === '||' && !isDeed(words))) return true;
+    if (kindOf(words, command) === 'RUN') return isCheck(command) && PICKS_FILE.test(text);
+    if (ASKS_END.test(text) || (sign === '||' && MAY_FAIL.test(following))) return true;
     // `node till.js dog && echo taken || echo refused` has a word for either end.
     const saysEither = `${sign}${then}` === '&&||' && /^\s*(?:echo|printf)\s/.test(following);
     const isTry = TELLS_END.test(following) || ASKS_WORDS.test(text) || saysEither;
     // `echo dog | node till.js`, `node till.js < dog.txt`
     const isFed = !isHere(callsIn(text)[0] ?? []) || /<(?![(<])|<<</.test(withoutQuoted(text));
-    return isTry && !BROKE_OFF.test(said) && (isFed || hasInput(words) || SAYS_USAGE.test(said));
+    return (
+      isTry && !BROKE_OFF.test(said) && (isFed || HAS_INPUT.test(words.join(' ')) || SAYS_USAGE.test(said))
+    );
   });
 }
 
@@ -160,10 +140,9 @@ const PRINTS_ELSEWHERE = /(?: \d?>(?:&\d| \/dev\/null))+$/;
 /** Of a script that stands in the line its first row says which it is. */
 function called(command: string): string {
   const [first = '', second = ''] = command.split('\n').filter((row) => row.trim());
-  if (!second) return command.trim().replace(PRINTS_ELSEWHERE, '');
-  const quote = first.match(/["']/)?.[0] ?? '';
-  const rows = [`${first}${quote}`, `${first} …${quote}`, `${first}${second.trim()} …${quote}`];
-  return rows.findLast((row) => scanEveryCommand(row)) ?? first;
+  if (!second) return first.replace(PRINTS_ELSEWHERE, '');
+  const begun = /["']$/.test(first) ? first + second.trim() : first;
+  return [`${begun} …"`, `${begun} …'`].find((row) => scanEveryCommand(row)) ?? begun;
 }
 
 /** With these words a script breaks off. */
@@ -171,17 +150,17 @@ const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
 
 function named(parts: readonly Part[], said: string): EndedRun[] {
   const errors = said.match(ERROR) ?? [];
-  const broken = parts.filter(({ words, exitCode }) => exitCode !== 0 && !isRun(words));
+  const broken = parts.filter((part) => hasFailed(part) && kindOf(part.words) !== 'RUN');
   return parts.map((part) => {
     const { folder, exitCode, words } = part;
     const run = { command: called(part.command), folder, exitCode };
-    if (isRun(words)) return run;
+    if (kindOf(words) === 'RUN') return run;
     const error = errors.at(broken.indexOf(part) - broken.length);
     return { ...run, isDeed: true, ...(error && { error }) };
   });
 }
 
-export interface LineEnd {
+interface LineEnd {
   readonly hasWorked: boolean;
   /** Its tests, and what has failed. Empty where the exit code says all. */
   readonly runs: readonly EndedRun[];
@@ -206,15 +185,13 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
   });
   const last = parts.findLast((part) => part.exitCode === exitCode);
   const ending = parts.filter((part) => part.pipe === last?.pipe && hasFailed(part));
-  const saysNo = ({ words, exitCode: code, command }: Part) =>
-    (code === 1 && (compares(words) || SAYS_NO.test(programOf(words)))) || SILENCED.test(command);
-  const isAnswer = exitCode === 1 && ending.length > 0 && ending.every(saysNo);
+  const isAnswer =
+    exitCode === 1 &&
+    ending.length > 0 &&
+    ending.every((part) => (part.exitCode === 1 && saysNo(part.words)) || SILENCED.test(part.command));
   const hasWorked = failed.length === 0 && (exitCode === 0 || isAnswer);
-  const mayWrite = ({ words, exitCode: code }: Part) =>
-    !NOT_BEGUN.includes(code) &&
-    !MOVES.test(programOf(words)) &&
-    effectOf(lineOf(words)) !== 'REACHES_OUTSIDE';
-  const brokeOff = failed.some((part) => kinds.get(part) === 'DEED' && mayWrite(part));
+  const broken = hasWorked ? [] : [...failed, ...(exitCode === 0 ? [] : ending)];
+  const brokeOff = broken.some(({ words, exitCode: code }) => !NOT_BEGUN.includes(code) && mayWrite(words));
   const told = parts.filter(
     (part) => failed.includes(part) || (kinds.get(part) === 'RUN' && !hasFailed(part)),
   );

@@ -5,10 +5,12 @@ import { type EndedRun, hasFailed, runsIn } from './run-codes.ts';
 
 const EXPANDS = /[$`*?[{~]/;
 
-/** The shell names a run as its program got it. */
+/** The shell names a run as it was typed, and of a script in the line only its first row. */
 const isOf = ({ calls }: Part, { command }: EndedRun): boolean =>
   calls.some(({ program, rest }) =>
-    [program, ...rest].every((word) => EXPANDS.test(word) || command.includes(word)),
+    [program, ...rest].every(
+      (word) => EXPANDS.test(word) || command.includes(word.trim().split('\n', 1)[0] ?? ''),
+    ),
   );
 
 /** Those that failed, and those that never ran because of that. */

@@ -79,7 +79,7 @@ export function writtenByCode(code: string): string[] {
 const REPLACES = /\.replace|\bsub\(/;
 
 /** What is printed beside the answer, as by `2> errors.txt`, is no work. */
-export const redirectedIn = (text: string): string[] =>
+const redirectedIn = (text: string): string[] =>
   (scanLooseSegments(text.replace(/\s2>>?\s*\S+/g, '')) ?? []).flatMap(({ redirects }) =>
     redirects.map(({ target }) => target),
   );
