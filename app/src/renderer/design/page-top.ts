@@ -11,7 +11,7 @@ import { copyToClipboard } from '../base/clipboard.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure } from '../base/toast.ts';
+import { flashUnsaved } from '../base/toast.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { openStudios } from '../studio/studio-state.ts';
 import { dsAddList, dsAddPop } from './controls/add.ts';
@@ -93,13 +93,13 @@ async function exportAs(
     return (await copyToClipboard(write(ds))) ? t('ds.export.done') : '';
   const file = path.replace(DS_SUFFIX, '.docs.md');
   const answer = await ask(() => sundrel().writeFile(file, write(ds), null, true));
+  flashUnsaved(answer, t('ds.export.saveFail'), page);
   if (answer.ok) {
     // By itself a studio opens no new document while the person works in another.
     const studio = openStudios().find(({ sheet }) => sheet.contains(page));
     if (studio) await reopenStudio(studio, file);
     return t('ds.export.saved', { name: file.split(/[/\\]/).at(-1) });
   }
-  flashFailure(t('ds.export.saveFail'), answer.error, page);
   return t('ds.export.saveFail');
 }
 

@@ -925,6 +925,16 @@ test("the first edit adds the undo button and leaves the head's other buttons, o
   expect([textsOf('.studio-undo-btn').length, one('.studio-wide-btn') === wide]).toEqual([1, true]);
 });
 
+test('why a house could not be made stands there until one is made', async () => {
+  const { studio } = await openHouse(archSerialize(starter()));
+  const { writeFile } = window.sundrel;
+  for (const write of [async () => ({ ok: false, error: 'The disk is full' }), writeFile]) {
+    Object.assign(window.sundrel, { writeFile: write });
+    await houseSheet.create?.(studio, studio.sheet);
+    expect(textsOf('.toast-warn')).toHaveLength(write === writeFile ? 0 : 1);
+  }
+});
+
 test('a new house that can not be made says why', async () => {
   const { studio } = await openHouse(archSerialize(starter()));
   Object.assign(window.sundrel, { writeFile: async () => ({ ok: false, error: 'The disk is full' }) });

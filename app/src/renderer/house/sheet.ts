@@ -15,7 +15,7 @@ import { answerOf } from '../base/setting-row.ts';
 import { isShortcut } from '../base/shortcuts.ts';
 import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { flashStatus, flashUnsaved } from '../base/toast.ts';
 import { reopenStudio } from '../studio/own-chat.ts';
 import { studioNav, studioTabs, studioTools } from '../studio/studio-head.ts';
 import { studioCanUndo } from '../studio/studio-save.ts';
@@ -241,8 +241,8 @@ async function archNew(studio: StudioState): Promise<void> {
   for (let n = 2; taken.has(`${name}.arch.json`.toLowerCase()); n++) name = `${t('arch.newName')} ${n}`;
   const path = `${studio.folder}/${name}.arch.json`;
   const written = await ask(() => sundrel().writeFile(path, archSerialize(archStarter(name, t))));
+  flashUnsaved(written, t('arch.newFail'), studio.sheet);
   if (written.ok) await reopenStudio(studio, path);
-  else flashFailure(t('arch.newFail'), written.error, studio.sheet);
 }
 
 export const houseSheet: StudioSheet = {

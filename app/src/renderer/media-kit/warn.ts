@@ -28,8 +28,13 @@ export function mediaTriesAgain(studio: StudioState, what: string): void {
   if (what) dropWarnings(`${nameOf(what)}: `, sheetOf(studio));
 }
 
-/** Files take a while to come. Whoever looks away meanwhile would miss that some did not, or none. */
+/**
+ * Files take a while to come. Whoever looks away meanwhile would miss that some did not, or none. Once others are taken, the
+ * word on the last ones goes.
+ */
 export function warnNotTaken(studio: StudioState, answer: Imported): HTMLElement | undefined {
+  const [beginning = ''] = t('main.mstudio.notTaken', { names: '\n', why: '' }).split('\n');
+  if (answer.ok) dropWarnings(beginning, sheetOf(studio));
   const why = answer.ok ? answer.notTaken : answer.error;
   return why ? mediaWarn(studio, why) : undefined;
 }

@@ -7,7 +7,7 @@ import { confirmDialog } from '../base/dialog.ts';
 import { t } from '../base/i18n.ts';
 import { answerOf } from '../base/setting-row.ts';
 import { sundrel } from '../base/sundrel.ts';
-import { flashFailure, flashStatus } from '../base/toast.ts';
+import { dropWarnings, flashFailure, flashStatus } from '../base/toast.ts';
 import { type AgentChat, allAgentChats, everyChat } from '../chats/chat-pool.ts';
 import { ensureProviderChat } from '../chats/provider-records.ts';
 import { changedIn } from '../feed/step-row.ts';
@@ -159,6 +159,7 @@ export async function studioEnsure(col: HTMLElement): Promise<string | undefined
       return made?.error === 'projectOff'
         ? refuse('studio.projectOff')
         : void flashFailure(t('studio.createFail'), made?.why);
+    dropWarnings(t('studio.createFail'));
     chat.studio = made.dir;
     calls.persistChatMeta(agent, chat);
     return made.dir;
