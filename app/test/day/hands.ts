@@ -28,6 +28,9 @@ type OtherWay = (word: string) => Work<unknown> | undefined;
 export const isRefused = (told: string): boolean =>
   /The workspace held|[Rr]ejected[ (]|did not run|^Script failed|[Rr]ead-only file system/.test(told);
 
+/** What the model says before each call. */
+export const BEFORE_CALL = 'One moment.';
+
 /** The model can't go on, and says so. */
 export class Stuck extends Error {}
 
@@ -81,7 +84,7 @@ export function createHands(root: string, offered: readonly OfferedTool[]) {
   /** Calls the tool in one answer with each of the inputs. */
   function* send(name: string, ...inputs: readonly (object | string)[]): Work<string> {
     const { isInScript, description: _, ...tool } = find(name) ?? { name };
-    const say = 'One moment.';
+    const say = BEFORE_CALL;
     const [first = {}, ...also] = inputs;
     if (!isInScript)
       return yield { ...tool, input: first, say, also: also.map((input) => ({ ...tool, input })) };

@@ -1,7 +1,7 @@
 // The mind of the doubles on a day of work. It keeps nothing between requests: each time it goes through the job again
 // with what the conversation holds, so a request may be repeated, and a killed workspace changes nothing for it.
 import type { Heard, Mind } from '../doubles/mind.ts';
-import { type Call, createHands, type Hands, type Hold, Stuck, type Work } from './hands.ts';
+import { BEFORE_CALL, type Call, createHands, type Hands, type Hold, Stuck, type Work } from './hands.ts';
 
 export interface Errand {
   /** The person's message. */
@@ -30,6 +30,8 @@ function corrected(answer: string, word: string): string {
 function toldAfterMoves(since: readonly Heard[]): string[] {
   const told: string[] = [];
   for (const [at, { from, text }] of since.entries()) {
+    // Codex drops the rest of an answer into which a message comes, so the call was never made.
+    if (text === BEFORE_CALL && since[at + 1]?.from === 'person') continue;
     if (from === 'model') {
       if (since[at - 1]?.from !== 'model') told.push('');
     } else if (told.length > 0 && !text.startsWith('<system-reminder>'))
