@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { kfValue } from '../video/video-kf.ts';
 import { cutAiApply } from './agent-ops.ts';
+import { cutSubtitles } from './ai-results.ts';
 import { cutTrimToHead, vtlApply, vtlPlace, vtlPressed } from './drag.ts';
 import { cutAddText, cutItemSplit, cutRemove, cutSplit } from './edits.ts';
 import { cutCloseGap, cutExtract, cutInsertClip, cutPauses, cutReplaceRange } from './extract.ts';
@@ -88,6 +89,14 @@ describe('splitting and removing', () => {
     expect([write(), write(), write({ y: 0.1 }), write({ at: 3 }), film.prog.T]).toEqual([0, 3, 3, 3, 3]);
     film.prog.T = 1;
     expect(write()).toBe(1);
+  });
+
+  test('neither subtitles nor a new caption lie on a name that stands there', () => {
+    const film = filmOf({ clips: [clip('A', 10)], texts: [{ ...caption('Anna', 0, 4), y: 0.85 }] });
+    expect(cutAddText(film, 'Harbour')?.at).toBe(4);
+    const lines = [1, 7].map((start) => ({ start, end: start + 1, text: `at ${start}` }));
+    expect(cutSubtitles(film, 'long.mp4', lines).added).toBe(2);
+    expect(film.cut.texts.map(({ y }) => y)).toEqual([0.85, 0.82, expect.closeTo(0.7525), 0.82]);
   });
 
   test('a ramp goes on across the cut; the hold, the transition and an open end go to the right part', () => {

@@ -71,6 +71,9 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
   return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }
 
+/** How far apart the middles of two captions stand, in shares of the picture, if neither of one line lies on the other. */
+export const cutTextGap = (one: Caption, other: Caption): number => (1.95 * (one.size + other.size)) / 200;
+
 /**
  * Without a time of its own the caption begins at the playhead, behind one that was just written there in the same place
  * of the picture; at the film's end it stands over the last seconds. The playhead goes with it.
@@ -78,7 +81,8 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
 export function cutAddText(film: CutState, text: string, fields: Partial<Caption> = {}): Caption | undefined {
   const caption = newCaption({ at: film.prog.T, ...fields, text });
   if (fields.at !== undefined) return cutAppend(film, 't', caption);
-  const isUnder = ({ at, x, y }: Caption) => isNear(at, film.prog.T) && x === caption.x && y === caption.y;
+  const isUnder = (x: Caption) =>
+    isNear(x.at, film.prog.T) && x.x === caption.x && Math.abs(x.y - caption.y) < cutTextGap(x, caption);
   caption.at = isAtFilmEnd(film)
     ? Math.max(0, cutLayout(film).total - caption.dur)
     : cutFreeAt(film, caption, film.cut.texts.filter(isUnder));
