@@ -44,6 +44,10 @@ test('the report names what is left undone: files, deletions, pushes and red tes
   expect(
     red(left({ deleted: ['/p/old.md'], tests: ['npm test'] }), left({ runs: ['git push', ''] })),
   ).toEqual(['Not deleted: old.md', 'npm test', 'git push', step.label]);
+  const missing = [{ words: 'tea' }];
+  expect(red({ ...edited, done: false, missing }, left({ changed: ['/p/data/till.csv'] }))).toEqual([
+    'till.csv: put in “tea”',
+  ]);
   // The file itself stands under "Done": only this change of it is missing.
   expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toEqual([step.label]);
 });

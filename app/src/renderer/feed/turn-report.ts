@@ -106,8 +106,15 @@ export function turnReportSections(
   ]);
   const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
   // No file stands there and under "Done" at once: of such a one only this step is missing.
+  const isEditMissing = (path: string) =>
+    steps.some(({ missing = [], name }) => missing.length > 0 && path.endsWith(`/${name}`));
   const notDone = (deed: (typeof DEEDS)[number], path: string, label: string) =>
-    done.has(path) ? label : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
+    // That edit says more.
+    isEditMissing(path)
+      ? ''
+      : done.has(path)
+        ? label
+        : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
   function failedWork({
     label,
     name = '',
