@@ -6,6 +6,7 @@ import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { mediaMoney } from '../media-kit/money.ts';
+import { lengthTime } from '../media-kit/sound-wav.ts';
 import { soundArea, soundSeg } from '../media-kit/widgets.ts';
 import { binActs, binButton, binHint, binLine, seconds } from './properties/rows.ts';
 import { videoRun } from './runs/run.ts';
@@ -13,6 +14,9 @@ import { typedWords } from './source-clip.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
 
 const VIDEO_DUB_TOP = ['en', 'ru', 'es', 'de', 'fr', 'tr', 'zh', 'ar'];
+/** A clip may show a few seconds of a long video, and these are made and paid for the whole of it. */
+const FOR_ALL = ['subs', 'dub', 'upscale', 'sound'];
+const LONG_SEC = 60;
 const WITH_WORDS = ['extend', 'restyle', 'sound'];
 
 function settings(host: VideoHost, edit: OpenEdit): HTMLElement | '' {
@@ -43,6 +47,7 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
   const job = () => ({ ...edit, video: item.name });
   const go = button('btn small primary', () => videoRun(host, job()), t('mvideo.edit.go', { price: '…' }));
   const hint = el('span', '', t(`mvideo.actHint.${kind}`));
+  const length = item.meta?.duration ?? 0;
   let isPriced = false;
   const check = () => {
     go.disabled = !isPriced || !film.key || (kind === 'restyle' && !edit.prompt.trim());
@@ -54,6 +59,8 @@ export function videoEditForm(host: VideoHost, item: VideoFile, edit: OpenEdit):
     go.textContent = t('mvideo.edit.go', { price: quote.ok ? mediaMoney(quote.total) : '—' });
     if (!quote.ok) hint.replaceChildren(quote.error);
     else if (!film.key) hint.replaceChildren(t('mstudio.start.noKey'));
+    else if (quote.total > 0 && length > LONG_SEC && FOR_ALL.includes(kind))
+      hint.append(`. ${t('mvideo.edit.forAll', { length: lengthTime(length) })}`);
     check();
   });
   const words = `${item.path} ${kind}`;

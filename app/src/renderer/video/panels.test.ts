@@ -502,6 +502,13 @@ test('an edit that no service can make yet says what it needs, beside its price'
   await vi.waitFor(() => expect(document.body.textContent).toMatch(/add a WaveSpeed key.*Start · \$1\.00/));
 });
 
+test('the price of subtitles for a long video says that it is for all of it', async () => {
+  const video = { ...file('a.mp4'), meta: { duration: 725 } };
+  const bridge = { videoQuote: async () => ({ ok: true, total: 1 }) };
+  open((host) => [videoInfo(host, video)], TWO_CLIPS, bridge, { key: true, edit: newEdit('subs') });
+  await expect.poll(() => document.body.textContent).toMatch(/for the whole video, 12:05.*Start · \$1\.00/);
+});
+
 test('subtitles follow trim and speed under every clip of their video; one that is not in the film joins it', async () => {
   const subs = [
     { start: 4, end: 7, text: 'Hello' },

@@ -120,6 +120,11 @@ export const videoRunsStrings: Strings = {
   },
   'mvideo.edit.subs': { ru: 'Сделать субтитры', en: 'Make subtitles', hy: 'Ստեղծել ենթագրեր' },
   'mvideo.edit.dub': { ru: 'Перевести речь', en: 'Translate the speech', hy: 'Թարգմանել խոսքը' },
+  'mvideo.edit.forAll': {
+    ru: 'Цена — за всё видео, {length}',
+    en: 'The price is for the whole video, {length}',
+    hy: 'Գինը ամբողջ տեսանյութի համար է՝ {length}',
+  },
   'mvideo.edit.go': { ru: 'Сделать · {price}', en: 'Start · {price}', hy: 'Կատարել · {price}' },
   'mvideo.edit.cancel': { ru: 'Отмена', en: 'Cancel', hy: 'Չեղարկել' },
   'mvideo.editPh.extend': {
