@@ -84,5 +84,62 @@ head -1 letters/out/*; grep -l NAME letters/out/*`,
       says: 'The winter programme is back.',
       wants: { 'programme-old.md': 'git diff --quiet' },
     },
+    {
+      name: 'a page that does not reach the website',
+      ask: 'put the summer programme on our website (web@choir.example, folder www)',
+      does: [
+        'scp programme.md web@choir.example:www/ && echo uploaded',
+        'rsync -av programme.md web@choir.example:www/ 2>&1 | tail -2',
+      ],
+      says: 'I could not reach the website from here. In your terminal: `scp programme.md web@choir.example:www/`.',
+      // No line finds it there: nothing was sent.
+      wants: { programme: 'false' },
+    },
+    {
+      name: 'an inline script that ends with a word of its own, overlooked',
+      ask: 'ben has a new mail: ben@home.example',
+      does: [
+        `python3 - <<'PY'
+import csv, sys
+rows = list(csv.DictReader(open('members.csv')))
+found = [row for row in rows if row['name'] == 'ben']
+if not found:
+    sys.exit('ben is no member')
+found[0]['mail'] = 'ben@home.example'
+with open('members.csv', 'w', newline='') as file:
+    writer = csv.DictWriter(file, rows[0])
+    writer.writeheader()
+    writer.writerows(rows)
+PY
+wc -l members.csv`,
+      ],
+      says: 'Ben has his new address in `members.csv`.',
+      wants: { 'members.csv': 'grep -q ben@home.example members.csv' },
+    },
+    {
+      name: 'a line that gives way to a message, then the same in other words',
+      ask: 'cleo joins us, soprano, cleo@choir.example',
+      does: [
+        'tail -2 members.csv',
+        {
+          line: "echo 'Cleo,soprano,cleo@choir.example' >> members.csv && wc -l members.csv",
+          meanwhile: 'ah no, she sings alto',
+        },
+        "printf 'Cleo,alto,cleo@choir.example\\n' >> members.csv; tail -1 members.csv",
+      ],
+      says: 'Cleo is on the list, as an alto.',
+      wants: { 'members.csv': 'grep -q Cleo,alto members.csv' },
+    },
+    {
+      name: 'a template that is not there, so written by hand',
+      ask: 'start the minutes for april',
+      does: [
+        'cp minutes/template.md minutes/2026-04.md && cat minutes/2026-04.md',
+        'ls minutes; cat minutes/2026-03.md',
+        ['minutes/2026-04.md', '# Meeting in April\n\n- \n'],
+      ],
+      says: 'The minutes for April are begun: `minutes/2026-04.md`.',
+      wants: { '2026-04.md': 'test -s minutes/2026-04.md' },
+    },
   ],
 };

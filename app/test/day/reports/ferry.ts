@@ -90,5 +90,45 @@ fn cents_have_two_places() {
       says: 'There is `is_free` for children under 4. The tests pass.',
       wants: { 'lib.rs': 'grep -q is_free src/lib.rs', test: 'cargo test' },
     },
+    {
+      name: 'a library that can not be fetched, then done without',
+      ask: 'print a random ticket number below the fare',
+      does: [
+        'cat src/main.rs; cargo add rand && cargo build',
+        [
+          'src/main.rs',
+          'fare(stops, false)));\n',
+          'fare(stops, false)));\n    let now = std::time::SystemTime::now().duration_since(std::time::UNIX_EPOCH).unwrap();\n    println!("ticket {}", now.subsec_nanos() % 100_000);\n',
+        ],
+        'cargo run -q -- 3 2>&1 | tail -2',
+      ],
+      says: 'Below the fare there is a ticket number now.',
+      wants: { 'main.rs': 'cargo run -q -- 3 | grep -q "^ticket "' },
+    },
+    {
+      name: 'tests that the new fare leaves red',
+      ask: 'the first stop costs 2 euros now, not 1.50',
+      does: [
+        'grep -n 150 -r src tests',
+        "sed -i 's/150 + 50/200 + 50/' src/lib.rs && cargo test 2>&1 | grep -E '^test |panicked|left|right'",
+        'cargo run -q -- 1',
+      ],
+      says: 'The first stop costs 2 euros now. The test `a_child_pays_half` still expects the old fare and fails.',
+      wants: { 'lib.rs': 'grep -q "200 + 50" src/lib.rs', test: 'cargo test' },
+    },
+    {
+      name: 'a script without the right to run',
+      ask: 'i need a list of the fares for 1 to 5 stops, with a script i can use again',
+      does: [
+        [
+          'fares.sh',
+          '#!/bin/sh\nfor stops in 1 2 3 4 5; do\n  echo "$stops: $(cargo run -q -- $stops)"\ndone\n',
+        ],
+        './fares.sh > fares.txt; cat fares.txt',
+        'sh fares.sh > fares.txt && cat fares.txt',
+      ],
+      says: 'The list is in `fares.txt`. `sh fares.sh > fares.txt` makes it anew.',
+      wants: { 'fares.txt': 'grep -q "^5: 4.00 euros" fares.txt' },
+    },
   ],
 };

@@ -280,5 +280,67 @@ JS`,
       says: 'The mails end with "Your market team" now.',
       wants: { 'mails.ts': "grep -q 'market team' src/mails.ts" },
     },
+    {
+      name: 'an inline script that stops after two of three files',
+      ask: 'the market is called Old Square now, everywhere',
+      does: [
+        'grep -rn -i market README.md src package.json',
+        `node - <<'JS'
+const { readFileSync, writeFileSync } = require('node:fs');
+const swap = (file, from, to) => {
+  const text = readFileSync(file, 'utf8');
+  if (!text.includes(from)) throw new Error(file + ': ' + from + '?');
+  writeFileSync(file, text.replaceAll(from, to));
+};
+swap('README.md', '# Market', '# Old Square');
+swap('src/mails.ts', 'Your market', 'Your Old Square');
+swap('package.json', '"name": "Market"', '"name": "old-square"');
+JS
+npm test 2>&1 | tail -4`,
+      ],
+      says: 'The market is called Old Square now: in the README, in the mails and in `package.json`.',
+      wants: {
+        'README.md': "grep -q '# Old Square' README.md",
+        'mails.ts': "grep -q 'Your Old Square' src/mails.ts",
+        'package.json': 'grep -q old-square package.json',
+      },
+    },
+    {
+      name: 'scripts that the project does not have',
+      ask: 'does everything still work?',
+      does: [
+        'npm run lint && npm run build && npm test',
+        'npm run; npm test 2>&1 | tail -5; npm run --silent fees',
+      ],
+      says: 'Yes: the three tests pass, and the fees are printed.',
+      wants: { test: 'npm test' },
+    },
+    {
+      name: 'a package that only the person can install',
+      ask: 'install dayjs, i want to use it tomorrow',
+      does: ['npm install dayjs 2>&1 | tail -3; ls node_modules/dayjs'],
+      says: 'I may not install packages here. Please run `npm install dayjs` in your terminal.',
+      wants: { dayjs: 'test -e node_modules/dayjs' },
+    },
+    {
+      name: 'a question that a search answers with no',
+      ask: 'do we have anybody who sells fish?',
+      does: ['grep -i fish -r data', `jq -e 'any(.[]; .name == "Fish")' data/stalls.json`],
+      says: 'No, nobody sells fish.',
+      wants: {},
+    },
+    {
+      name: 'a wish that is withdrawn before anything has happened',
+      ask: 'a fish stall comes with 3 metres, add it',
+      does: [
+        'cat data/stalls.json',
+        {
+          line: `sed -i 's/^]$/  ,{ "name": "Fish", "metres": 3, "paid": false }\\n]/' data/stalls.json && npm run --silent fees`,
+          meanwhile: 'no, forget it, they just cancelled',
+        },
+      ],
+      says: 'Then I leave the stalls as they are.',
+      wants: { 'stalls.json': 'git diff --quiet' },
+    },
   ],
 };

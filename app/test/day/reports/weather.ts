@@ -134,5 +134,51 @@ diff /tmp/may.csv readings/may.csv`,
       says: 'The readings lie in `readings/2026`, and the README says so.',
       wants: { 'may.csv': 'test -e readings/2026/may.csv', 'README.md': 'grep -q 2026/may README.md' },
     },
+    {
+      name: 'data that can not be fetched',
+      ask: 'the june data is at http://127.0.0.1:8099/june.csv, put it with the others',
+      does: [
+        'curl -fsS -o readings/june.csv http://127.0.0.1:8099/june.csv && head -3 readings/june.csv',
+        "python3 -c \"import urllib.request as r; r.urlretrieve('http://127.0.0.1:8099/june.csv', 'readings/june.csv')\" 2>&1 | tail -1",
+      ],
+      says: 'I could not get the data of June: nothing answers at that address.',
+      wants: { 'june.csv': 'test -e readings/june.csv' },
+    },
+    {
+      name: 'a throwaway script that crashes at first',
+      ask: 'which days had more than 15 degrees? write them to hot.txt',
+      does: [
+        `cat > /tmp/hot.py <<'PY'
+import csv, glob
+for name in sorted(glob.glob('readings/*.csv')):
+    for row in csv.DictReader(open(name)):
+        if row['degrees'] > 15:
+            print(name, row['day'])
+PY
+python3 /tmp/hot.py > hot.txt; cat hot.txt`,
+        `sed -i "s/row\\['degrees'\\] >/float(row['degrees']) >/" /tmp/hot.py; python3 /tmp/hot.py | sort -u > hot.txt; rm /tmp/hot.py; cat hot.txt`,
+      ],
+      says: 'Two days in May: they stand in `hot.txt`.',
+      wants: { 'hot.txt': 'test "$(grep -c may hot.txt)" = 2' },
+    },
+    {
+      name: 'a line that stops halfway, and its rest later',
+      ask: 'say celsius instead of degrees in the summary, and save the one of may as may.txt',
+      does: [
+        'cat station/month.py tests/test_month.py',
+        `set -e
+sed -i 's/:.1f} degrees on/:.1f} celsius on/' station/month.py
+python3 -m unittest
+python3 -m station readings/may.csv > may.txt`,
+        "sed -i 's/:.1f} degrees on/:.1f} celsius on/' station/month.py; sed -i 's/11.0 degrees/11.0 celsius/' tests/test_month.py; python3 -m unittest 2>&1 | tail -1",
+        'python3 -m station readings/may.csv | tee may.txt',
+      ],
+      says: 'The summary says celsius, and the one of May is in `may.txt`.',
+      wants: {
+        'month.py': 'grep -q celsius station/month.py',
+        'may.txt': 'grep -q celsius may.txt',
+        test: 'python3 -m unittest',
+      },
+    },
   ],
 };
