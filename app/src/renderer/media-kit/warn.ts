@@ -38,3 +38,7 @@ export function warnNotTaken(studio: StudioState, answer: Imported): HTMLElement
   const why = answer.ok ? answer.notTaken : answer.error;
   return why ? mediaWarn(studio, why) : undefined;
 }
+
+/** What became of a file that the person has thrown away. */
+export const trashedWords = ({ isGone }: { readonly isGone?: true }, name: string): string =>
+  isGone ? t('mstudio.fileGone') : t('mstudio.fileTrashed', { name });

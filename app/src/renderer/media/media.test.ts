@@ -684,7 +684,9 @@ test('no picture takes the place of one that the person threw away, and a word s
   const mediaTrash = async (_dir: string, path: string) => ({ ok: items.pop()?.path === path });
   const { studio, change } = await openPhoto(items, { mediaTrash });
   one('.photo-actions [aria-label="Move to the trash"]').click();
-  await expect.poll(() => textsOf('.toast')).toEqual(['The file is in the system’s trash, as b.png']);
+  await expect
+    .poll(() => textsOf('.toast'))
+    .toEqual(['The file is in the system’s trash, as b.png. Emptying that frees its space']);
   await vi.waitUntil(() => photoState(studio).items.length === 1);
   // The change on the disk is told as well.
   await change({});

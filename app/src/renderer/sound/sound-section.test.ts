@@ -233,7 +233,9 @@ test('a sound that the film plays is kept out of the trash, also when the film w
   }
   await vi.waitUntil(() => soundTrash.mock.calls.length);
   expect(soundTrash.mock.calls).toEqual([[STUDIO, '/lib/free.mp3']]);
-  await expect.poll(() => textsOf('.toast')).toContain('The file is in the system’s trash, as free.mp3');
+  await expect
+    .poll(() => textsOf('.toast'))
+    .toContain('The file is in the system’s trash, as free.mp3. Emptying that frees its space');
   // No other takes its place, which a second press would hit.
   await change({ items: [file('used.mp3')] });
   expect([textsOf('.snd-words b'), one('.snd-editor')]).toEqual([['used'], null]);

@@ -975,7 +975,7 @@ test("a file that the film of another chat uses isn't trashed, and the person is
     [['/s/own', '/v/b.mp4']],
     [
       expect.stringContaining('the chat “Trip” uses this file'),
-      'The file is in the system’s trash, as b.mp4',
+      'The file is in the system’s trash, as b.mp4. Emptying that frees its space',
     ],
   ]);
 });

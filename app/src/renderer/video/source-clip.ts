@@ -1,14 +1,14 @@
 // What the bin, the Properties and a video's details all do with one file of the studio.
-import type { MediaAnswer } from '../../shared/media/runs.ts';
+import type { Trashed } from '../../shared/media/runs.ts';
 import type { PhotoFile, Selection, VideoFile } from '../../shared/montage/record.ts';
 import type { EditKind } from '../../shared/video/video-jobs.ts';
-import { t } from '../base/i18n.ts';
+import { trashedWords } from '../media-kit/warn.ts';
 import { mapByPath } from '../studio/studio-notes.ts';
 import { videoWhyKept } from './kept-files.ts';
 import { say } from './properties/rows.ts';
 import type { OpenEdit, VideoHost } from './video-state.ts';
 
-export type Trash = (studio: string, path: string) => Promise<MediaAnswer>;
+export type Trash = (studio: string, path: string) => Promise<Trashed>;
 
 export const newEdit = (kind: EditKind, clip?: Selection): OpenEdit => ({
   kind,
@@ -49,7 +49,7 @@ export async function videoTrash(
   const answer = await trash(film.studio, item.path);
   if (!host.live()) return;
   if (!answer.ok) return void (answer.error && say(host, answer.error));
-  say(host, t('mstudio.fileTrashed', { name: item.name }));
+  say(host, trashedWords(answer, item.name));
   if (film.cur === item.path) Object.assign(film, { cur: '', source: false, edit: null });
   await host.videoReload();
 }

@@ -12,6 +12,7 @@ import type {
   Quote,
   RunOptions,
   SpendLimitsPatch,
+  Trashed,
 } from '../media/runs.ts';
 import { BARE_NO, event, invoke, now } from './contract.ts';
 
@@ -41,7 +42,7 @@ export const mediaBridge = {
   mediaDropRef: invoke<[dir: string, file: string], MediaAnswer<Refs>>('media:dropRef', BARE_NO),
   /** Without paths the system's dialog asks. */
   mediaImport: invoke<[dir: string, paths?: readonly string[]], Imported>('media:import', BARE_NO),
-  mediaTrash: invoke<[dir: string, file: string], MediaAnswer>('media:trash', BARE_NO),
+  mediaTrash: invoke<[dir: string, file: string], Trashed>('media:trash', BARE_NO),
   mediaSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('media:saveAs', BARE_NO),
   /** The person has found a project's folder in another place: what is being made for it goes there. */
   mediaFollow: invoke<[from: string, to: string], MediaAnswer>('media:follow', BARE_NO),

@@ -6,6 +6,7 @@ import type {
   MediaSpendState,
   Quote,
   RunOptions,
+  Trashed,
 } from '../media/runs.ts';
 import type { OwnVoiceState, SoundJob, SoundListing, SoundRunResult } from '../media/sound.ts';
 import { BARE_NO, event, invoke } from './contract.ts';
@@ -45,7 +46,7 @@ export const soundBridge = {
     BARE_NO,
   ),
   soundSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('sound:saveAs', BARE_NO),
-  soundTrash: invoke<[dir: string, file: string], MediaAnswer>('sound:trash', BARE_NO),
+  soundTrash: invoke<[dir: string, file: string], Trashed>('sound:trash', BARE_NO),
   soundOwnVoice: invoke<[dir: string], MediaAnswer<OwnVoiceState>>('sound:ownVoice', PROJECT_OFF),
   /** From a recording, from a file of the sound folder, or from the file that the system's dialog asks for. */
   soundOwnVoiceSave: invoke<[dir: string, source?: Uint8Array | string | null], MediaAnswer<OwnVoiceState>>(

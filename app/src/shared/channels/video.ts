@@ -1,5 +1,5 @@
 // The Video section of a studio. `dir` is a chat's studio folder, `file` a path, `name` a file's bare name.
-import type { Imported, MediaAnswer, MediaSpendState, Quote, RunOptions } from '../media/runs.ts';
+import type { Imported, MediaAnswer, MediaSpendState, Quote, RunOptions, Trashed } from '../media/runs.ts';
 import type {
   Exported,
   FixMode,
@@ -103,7 +103,7 @@ export const videoBridge = {
   /** Tells each once, whoever asks. */
   videoJoining: invoke<[dir: string], readonly Joining[]>('video:joining', { foreign: [] }),
   videoSaveAs: invoke<[file: string], MediaAnswer<{ readonly path: string }>>('video:saveAs', BARE_NO),
-  videoTrash: invoke<[dir: string, file: string], MediaAnswer>('video:trash', BARE_NO),
+  videoTrash: invoke<[dir: string, file: string], Trashed>('video:trash', BARE_NO),
 
   videoCamAccess: invoke<[], 'granted' | 'denied'>('video:camAccess', { foreign: 'denied' }),
   videoOpenPrivacy: invoke<[what: 'screen' | 'mic' | 'camera'], boolean>('video:openPrivacy', NO),

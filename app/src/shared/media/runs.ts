@@ -137,4 +137,7 @@ export interface MediaRefusal {
 /** `notTaken` tells which of the chosen files did not come into the library, or not whole, and why. */
 export type Imported = MediaAnswer<{ readonly files: readonly string[]; readonly notTaken?: string }>;
 
+/** `isGone`: it was deleted for good, as the full disk's trash takes nothing. */
+export type Trashed = MediaAnswer<{ readonly isGone?: true }>;
+
 export type MediaAnswer<Payload = object> = ({ readonly ok: true } & Payload) | MediaRefusal;

@@ -174,6 +174,16 @@ export const mediaRunsStrings: Strings = {
     en: 'The result is ready but could not be saved. Check the disk space and that the project is switched on.',
     hy: 'Արդյունքը պատրաստ է, բայց չհաջողվեց պահպանել այն։ Ստուգեք սկավառակի ազատ տեղը և արդյոք նախագիծը միացված է։',
   },
+  'main.mstudio.trashFull': {
+    ru: 'Диск заполнен, и корзина ничего не принимает. Удалить {name} насовсем?',
+    en: 'The disk is full, and its trash takes nothing. Delete {name} for good?',
+    hy: 'Սկավառակը լի է, և աղբարկղը ոչինչ չի ընդունում։ Ընդմիշտ ջնջե՞լ {name}-ը',
+  },
+  'main.mstudio.trashFullDetail': {
+    ru: 'Место освободится сразу. Вернуть файл будет нельзя.',
+    en: 'Its space is free at once. You can’t get the file back.',
+    hy: 'Տեղն անմիջապես կազատվի։ Ֆայլը հետ բերել հնարավոր չի լինի։',
+  },
   'main.mstudio.notCopied': {
     ru: 'Копирование «{name}» прервалось, когда VARNOLT закрылся, и закончить его не удалось.',
     en: 'The copy “{name}” was cut off when VARNOLT closed, and could not be finished.',

@@ -58,10 +58,11 @@ export const mediaViewStrings: Strings = {
   },
   'mstudio.saved': { ru: 'Файл сохранён', en: 'The file is saved', hy: 'Ֆայլը պահված է' },
   'mstudio.fileTrashed': {
-    ru: 'Файл в корзине системы, под именем {name}',
-    en: 'The file is in the system’s trash, as {name}',
-    hy: 'Ֆայլը համակարգի աղբարկղում է՝ {name} անունով',
+    ru: 'Файл в корзине системы, под именем {name}. Место освободится, когда вы её очистите',
+    en: 'The file is in the system’s trash, as {name}. Emptying that frees its space',
+    hy: 'Ֆայլը համակարգի աղբարկղում է՝ {name} անունով։ Տեղը կազատվի, երբ այն դատարկեք',
   },
+  'mstudio.fileGone': { ru: 'Файл удалён', en: 'The file is deleted', hy: 'Ֆայլը ջնջված է' },
   'mstudio.saveFail': {
     ru: 'Не удалось сохранить файл',
     en: 'The file could not be saved',

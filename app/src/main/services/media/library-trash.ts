@@ -1,6 +1,6 @@
 // A file of a project's media library goes to the trash only when no document of the project's chats shows it.
 import { basename, dirname, join } from 'node:path';
-import type { MediaAnswer } from '../../../shared/media/runs.ts';
+import type { Trashed } from '../../../shared/media/runs.ts';
 import { kindOf, studioDocTitle } from '../../../shared/studio-docs.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
@@ -23,7 +23,7 @@ function documentWith(studios: string, file: string): string | undefined {
 }
 
 /** `dir`: the studio folder of a chat. */
-export async function trashFromLibrary(desk: Desk, dir: string, file: string): Promise<MediaAnswer> {
+export async function trashFromLibrary(desk: Desk, dir: string, file: string): Promise<Trashed> {
   const name = orElse(() => documentWith(dirname(dir), file), undefined);
   return name ? failure('main.mstudio.inDocument', { name }) : desk.trash(file);
 }

@@ -1,7 +1,8 @@
 // The system's dialogs and trash. A closing window knows of whatever is saved through here, and asks.
+import { rm } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, parse } from 'node:path';
-import { messageOf } from '../../../shared/errors.ts';
-import type { MediaAnswer, MediaRefusal } from '../../../shared/media/runs.ts';
+import { isNoSpace, messageOf } from '../../../shared/errors.ts';
+import type { MediaAnswer, MediaRefusal, Trashed } from '../../../shared/media/runs.ts';
 import { choosePaths } from '../../core/choose-paths.ts';
 import { writeChosen } from '../../core/chosen-file.ts';
 import { t } from '../../core/i18n.ts';
@@ -47,6 +48,12 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
   let isQuitting = false;
   const choose = (options: OpenDialogOptions) => choosePaths(dialog, getMainWindow(), options);
 
+  function ask(question: Omit<MessageBoxOptions, 'type' | 'title'>) {
+    const options = { type: 'warning', title: 'VARNOLT', ...question } as const;
+    const window = getMainWindow();
+    return window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options);
+  }
+
   const chooseFiles = (filter: Filter, several = true) =>
     choose({ properties: several ? ['openFile', 'multiSelections'] : ['openFile'], filters: [filter] });
 
@@ -67,17 +74,13 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
     const { path } = order;
     const copied = await save(path, () => copy(order, path, () => freePath(path)));
     if (copied.ok || isQuitting) return;
-    const options: MessageBoxOptions = {
-      type: 'warning',
-      title: 'VARNOLT',
+    const told = await ask({
       message: t('main.mstudio.notCopied', { name: basename(path) }),
       detail: [path, copied.error].join('\n'),
       buttons: [t('mstudio.retry'), t('common.close')],
       defaultId: 0,
       cancelId: 1,
-    };
-    const window = getMainWindow();
-    const told = await (window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options));
+    });
     if (told.response === 0) await copyAgain(order);
   }
 
@@ -127,7 +130,28 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
       isQuitting = true;
       leaveCopies();
     },
-    trash: (file: string): Promise<MediaAnswer> => answered(() => trashItem(file).then(() => ({}))),
+    async trash(file: string): Promise<Trashed> {
+      try {
+        await trashItem(file);
+        return { ok: true };
+      } catch (error) {
+        if (!isNoSpace(error)) return { ok: false, error: messageOf(error) };
+      }
+      // The trash notes where each file was. Whoever wants to free a full disk would be stuck.
+      const name = basename(file);
+      const answer = await ask({
+        message: t('main.mstudio.trashFull', { name }),
+        detail: t('main.mstudio.trashFullDetail'),
+        buttons: [t('common.delete'), t('common.cancel')],
+        defaultId: 1,
+        cancelId: 1,
+      });
+      if (answer.response !== 0) return CANCELED;
+      return answered(async () => {
+        await rm(file);
+        return { isGone: true } as const;
+      });
+    },
   };
 }
 

@@ -40,6 +40,19 @@ test('the trash keeps namesakes apart and knows the way back', async () => {
   await expect(trashItem(item)).rejects.toThrow('ENOENT');
 });
 
+test('a full disk gets no empty note into its trash', async () => {
+  const item = join(dir, 'last.txt');
+  writeFileSync(item, 'last');
+  callWith((name, given) => {
+    if (name === 'writeSync') throw Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' });
+    return callHere(name, given);
+  });
+  const [moved] = await Promise.allSettled([trashItem(item)]);
+  callWith(callHere);
+  expect([moved.status, existsSync(item)]).toEqual(['rejected', true]);
+  expect(existsSync(join(dir, 'data/Trash/info/last.txt.trashinfo'))).toBe(false);
+});
+
 test.each([
   ['', undefined, 'photo'],
   [', also when the disk dies as it is removed', 'rmSync', 'photo'],

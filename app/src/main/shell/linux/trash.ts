@@ -70,9 +70,14 @@ function reserve(folder: string, name: string, note: string): string {
   for (let number = 1; ; number += 1) {
     const free = number === 1 ? name : `${name}.${number}`;
     try {
-      const file = openSync(join(folder, `${free}.trashinfo`), 'wx', 0o600);
+      const path = join(folder, `${free}.trashinfo`);
+      const file = openSync(path, 'wx', 0o600);
       try {
         writeSync(file, note);
+      } catch (error) {
+        // A full disk takes the empty file, and no word of the note.
+        rmSync(path, { force: true });
+        throw error;
       } finally {
         closeSync(file);
       }

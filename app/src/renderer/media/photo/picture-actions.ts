@@ -10,6 +10,7 @@ import { flashStatus, flashUnsaved } from '../../base/toast.ts';
 import { focusKey } from '../../media-kit/keep-focus.ts';
 import { mediaMenu, mediaMenuClose, mediaMenuItem } from '../../media-kit/menu.ts';
 import { mediaMoney } from '../../media-kit/money.ts';
+import { trashedWords } from '../../media-kit/warn.ts';
 import { planIconBtn } from '../../plan/plan-elements.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import type { StudioState } from '../../studio/studio-state.ts';
@@ -103,7 +104,7 @@ async function trash(studio: StudioState, { name, path }: PhotoItem): Promise<vo
   if (await neededByFilm(studio, name)) return;
   const answer = await answerOf(() => sundrel().mediaTrash(studio.folder, path));
   if (answer?.ok) {
-    flashStatus(t('mstudio.fileTrashed', { name }), studio.sheet);
+    flashStatus(trashedWords(answer, name), studio.sheet);
     const photo = photoState(studio);
     choosePicture(photo, null);
     Object.assign(photo, { emptied: true, ask: null, brush: null });

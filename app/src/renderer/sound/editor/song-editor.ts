@@ -8,6 +8,7 @@ import { sundrel } from '../../base/sundrel.ts';
 import { flashUnsaved } from '../../base/toast.ts';
 import { neededByFilm } from '../../media/film-files.ts';
 import { keepFocus } from '../../media-kit/keep-focus.ts';
+import { trashedWords } from '../../media-kit/warn.ts';
 import { STUDIO_ICON } from '../../studio/studio-icons.ts';
 import { soundTitleOf } from '../captions.ts';
 import { playButton } from '../play-button.ts';
@@ -28,7 +29,7 @@ async function trash(host: SoundHost, { name, path }: SoundItem): Promise<void> 
   if (await neededByFilm(host.studio, name)) return;
   const answer = await sundrel().soundTrash(host.studio.folder, path);
   if (!answer.ok) return answer.error ? tell(host, answer.error) : undefined;
-  tell(host, t('mstudio.fileTrashed', { name }));
+  tell(host, trashedWords(answer, name));
   if (host.sound.cur === path) {
     soundDropWave(host.sound);
     soundSelect(host.sound, '');

@@ -199,6 +199,15 @@ test("only a library's picture is shown, copied or trashed", async () => {
   expect(await mediaTrash(dir, file)).toEqual({ ok: false, error: 'No trash here' });
 });
 
+test('a picture that the trash of a full disk does not take is deleted for good, if the person wants that', async () => {
+  const { dir, person, mediaImport, mediaTrash } = openStudio(service);
+  const [file = ''] = (await okOf(mediaImport(dir, [picture(join(tempFolder(), 'cat.png'))]))).files;
+  person.trashItem.mockRejectedValue(Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' }));
+  expect([await mediaTrash(dir, file), existsSync(file)]).toEqual([{ ok: false, canceled: true }, true]);
+  person.showMessageBox.mockResolvedValue({ response: 0 });
+  expect([await mediaTrash(dir, file), existsSync(file)]).toEqual([{ ok: true, isGone: true }, false]);
+});
+
 test('a picture that a document of any of the project’s chats shows is not trashed, and the person hears which', async () => {
   const { dir, library, person, mediaTrash } = openStudio(service);
   const [shown, mentioned, free] = [
