@@ -130,5 +130,16 @@ fn cents_have_two_places() {
       says: 'The list is in `fares.txt`. `sh fares.sh > fares.txt` makes it anew.',
       wants: { 'fares.txt': 'grep -q "^5: 4.00 euros" fares.txt' },
     },
+    {
+      name: 'a try that is given up',
+      ask: 'could prices have a comma instead of a point? only if no test minds',
+      does: [
+        'cat src/lib.rs',
+        "sed -i 's/{}.{:02}/{},{:02}/' src/lib.rs && cargo test 2>&1 | grep -E 'panicked|^test '",
+        "sed -i 's/{},{:02}/{}.{:02}/' src/lib.rs; git diff --stat",
+      ],
+      says: 'A test wants the point, so I left it as it was.',
+      wants: { 'lib.rs': 'git diff --quiet', test: 'cargo test' },
+    },
   ],
 };
