@@ -59,12 +59,13 @@ export function hangsOnDownload(line: string): boolean {
   return onlyAsks || !/;|\|\||\n/.test(withoutQuoted(line));
 }
 
-function asksOutside({ program, rest }: ProgramCall): boolean {
+function asksOutside(call: ProgramCall): boolean {
+  const { program, rest } = call;
   if (effects.reading.includes(program)) return false;
   const isCode = verbs.stdinInterpreters.includes(program) && rest.some((word) => INLINE_CODE.test(word));
   if (isCode) return readStepEffectSignals(rest.join(' ')).outboundWords > 0;
   const [verb = ''] = subcommandOf(rest);
   // As for a `git bisect` in /tmp: another machine's name comes with a colon, or from a variable.
   const isOwnCopy = program === 'git' && verb === 'clone' && !rest.some((word) => /[:$`]/.test(word));
-  return OUTBOUND.has(program) || (OUTBOUND.has(verb) && !isOwnCopy) || asksRegistry({ program, rest });
+  return OUTBOUND.has(program) || (OUTBOUND.has(verb) && !isOwnCopy) || asksRegistry(call);
 }

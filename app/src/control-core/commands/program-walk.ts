@@ -13,6 +13,8 @@ const KEYWORDS = new Set(['if', 'then', 'else', 'elif', 'while', 'until', 'do', 
 
 export interface ProgramCall {
   program: string;
+  /** The same with its path. */
+  readonly typed: string;
   /** The words after the program; none for a wrapper, whose words are the next call. */
   rest: readonly string[];
 }
@@ -53,15 +55,16 @@ export function programCallsIn(words: readonly string[], depth = 0): ProgramCall
     // `command -v sudo` only asks where the program lies.
     const asksOnly = program === 'command' && words[at + 1]?.toLowerCase() === '-v';
     valueFlags = asksOnly ? undefined : WRAPPERS.get(program);
-    if (!valueFlags) return calls.concat(callOrScript(program, words.slice(at + 1), depth));
-    calls.push({ program, rest: [] });
+    if (!valueFlags) return calls.concat(callOrScript(word, words.slice(at + 1), depth));
+    calls.push({ program, typed: word, rest: [] });
   }
   return calls;
 }
 
-function callOrScript(program: string, rest: readonly string[], depth: number): ProgramCall[] {
+function callOrScript(typed: string, rest: readonly string[], depth: number): ProgramCall[] {
+  const program = programName(typed);
   const flagAt = inlineFlagAt(program, rest);
-  if (flagAt < 0) return [{ program, rest }];
+  if (flagAt < 0) return [{ program, typed, rest }];
   // From the flag on, so that the value of an earlier flag (`-o pipefail`) is not taken for the script.
   const script = inlineShellScript(program, rest.slice(flagAt));
   return (script && depth < MAX_INLINE_DEPTH ? programCallsOf(script, depth + 1) : null) ?? [];

@@ -249,7 +249,7 @@ test.each([
   ],
   [
     'TEST',
-    'cd web && timeout 120 npx vitest run x 2>&1|(cd web && npm test)|npm test; echo "exit $?"|npm test -- $ARGS|if npm test; then echo ok; fi|python -m pytest -q|python3 -W error -m unittest|go test ./...|cargo +nightly test|npx tsc -p . --noEmit|python manage.py test|node test/cart.test.js|bash scripts/test.sh|./run-tests.sh|make -C web -j 8 test|node --import tsx --test|timeout 300 npx tape test/a.js|node test/run.js',
+    'cd web && timeout 120 npx vitest run x 2>&1|(cd web && npm test)|npm test; echo "exit $?"|npm test -- $ARGS|if npm test; then echo ok; fi|python -m pytest -q|python3 -W error -m unittest|go test ./...|cargo +nightly test|npx tsc -p . --noEmit|python manage.py test|node test/cart.test.js|bash scripts/test.sh|./run-tests.sh|make -C web -j 8 test|node --import tsx --test|timeout 300 npx tape test/a.js|node test/run.js|tests/run.sh',
   ],
   [
     'NONE',

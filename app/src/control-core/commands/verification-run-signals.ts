@@ -80,8 +80,8 @@ function classBy(table: ClassLists, matches: (listed: string) => boolean): RunCl
   return table.test?.some(matches) ? 'TEST' : 'NONE';
 }
 
-function classOfCall({ program, rest }: ProgramCall): RunClass {
-  const words = [program, ...rest];
+function classOfCall({ typed, rest }: ProgramCall): RunClass {
+  const words = [typed, ...rest];
   // Each round passes one runner that only starts the program after it, such as `npx`.
   let scriptName = '';
   for (let at = 0; at < words.length; ) {

@@ -1,5 +1,7 @@
 // How lines end in the real sandbox, as one would see it in a terminal: has it worked, and is its change kept?
 import { execFileSync } from 'node:child_process';
+import { chmodSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { hasFailed, runsIn } from '../evidence/turn/run-codes.ts';
@@ -20,6 +22,7 @@ const TREE = {
   'invoices/R-1.txt': 'Invoice\n',
   'tools/half.py': "open('../hours.txt', 'a').write('half')\nraise SystemExit('no price')\n",
   'package.json': JSON.stringify({ scripts: { lint: 'node -e 1', invoice: 'node invoice.js' } }),
+  'tests/run.sh': 'echo "3 passed, 1 failed"; exit 1\n',
   'main.go': 'package main\n\nfunc main() {}\n',
 };
 const EDIT = "sed -i 's/18:00/19:00/' hours.txt";
@@ -77,6 +80,7 @@ const KEPT: [line: string, failed: string[]][] = [
     `${EDIT} && node --test fail.test.js > /dev/null 2>&1 && echo ok || echo broken`,
     ['node --test fail.test.js'],
   ],
+  [`${EDIT}; tests/run.sh`, ['tests/run.sh']],
   [`${EDIT}; pythonx mend.py; ls`, ['pythonx mend.py']],
   [`${EDIT}; mv missing.txt tools/; ls`, ['mv missing.txt tools/']],
   [`${EDIT}; cat missing.txt`, []],
@@ -109,6 +113,7 @@ async function endOf(line: string) {
   onTestFinished(close);
   const git = (...words: string[]) =>
     execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b.c', ...words], { cwd: root });
+  chmodSync(join(root, 'tests/run.sh'), 0o755);
   git('add', '.');
   git('commit', '-qm', 'All');
   for (const name of ['hours.txt', 'invoices/R-1.txt']) read(name);

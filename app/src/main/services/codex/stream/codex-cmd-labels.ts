@@ -55,11 +55,12 @@ export function codexCmdLabel(command: string): string {
  * Only a command that certainly writes into a file counts as a change of one. Nothing for what only goes along with the
  * others, such as `cd src`, `echo ---` or a filter behind a pipe.
  */
-function kindOf({ program, rest }: ProgramCall): CmdAct['kind'] | undefined {
+function kindOf(call: ProgramCall): CmdAct['kind'] | undefined {
+  const { program, rest } = call;
   if (WRITES.includes(program) || (program === 'sed' && rest.some((word) => IN_PLACE.test(word))))
     return 'edit';
   if (SEARCHES.includes(program)) return 'search';
-  if (READS.includes(program)) return objectsOf({ program, rest }).length > 0 ? 'read' : undefined;
+  if (READS.includes(program)) return objectsOf(call).length > 0 ? 'read' : undefined;
   return program === 'for' || subCommandReads([program, ...rest]) ? undefined : 'cmd';
 }
 

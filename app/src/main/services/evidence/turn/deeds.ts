@@ -3,13 +3,14 @@
 import { basename, isAbsolute, join, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { ADDRESS_HERE } from '../../../../control-core/commands/local-requests.ts';
+import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { shellWord } from '../../../../shared/shell-word.ts';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isThere, isWithin, readPlainFile, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
-import { type Part, type PartCall, partsOf } from './line-parts.ts';
+import { type Part, partsOf } from './line-parts.ts';
 
 export interface Deed {
   /** As the person reads it. */
@@ -38,7 +39,7 @@ const SENDS =
 const SENDS_BY_CODE = /\b(?:smtplib|nodemailer|sendmail|sendMail|ftplib|paramiko)\b|["'](?:git )?push["' ]/;
 
 /** What a project's own word stands for, with what was typed behind it. */
-function taskLine({ program, rest }: PartCall, folder: string): string {
+function taskLine({ program, rest }: ProgramCall, folder: string): string {
   if (!TASK_RUNNER.test(program)) return '';
   const at = rest.findIndex((word) => !isFlag(word) && word !== 'run');
   const { scripts } = parseRecord(orElse(() => `${readPlainFile(join(folder, 'package.json'))}`, '')) ?? {};
@@ -47,7 +48,7 @@ function taskLine({ program, rest }: PartCall, folder: string): string {
   return line && [line, ...input.map(shellWord)].join(' ');
 }
 
-function deedOf({ typed, rest }: PartCall, folder: string): Deed | undefined {
+function deedOf({ typed, rest }: ProgramCall, folder: string): Deed | undefined {
   const words = [typed, ...rest];
   const line = [basename(typed), ...rest].join(' ');
   if (ONLY_TRIES.test(line)) return undefined;

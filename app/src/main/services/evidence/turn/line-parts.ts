@@ -1,7 +1,7 @@
 // The parts of a shell line, each with its calls, its folder and the code that is written into it.
 import { resolve } from 'node:path';
-import { cutLine, programName, scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
-import { type ProgramCall, programCallsIn } from '../../../../control-core/commands/program-walk.ts';
+import { cutLine } from '../../../../control-core/commands/line-scanner.ts';
+import { type ProgramCall, programCallsOf } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 
 export interface Command {
@@ -10,14 +10,9 @@ export interface Command {
   readonly folder: string;
 }
 
-export interface PartCall extends ProgramCall {
-  /** The program as it was typed, with its path. */
-  readonly typed: string;
-}
-
 export interface Part {
   readonly text: string;
-  readonly calls: readonly PartCall[];
+  readonly calls: readonly ProgramCall[];
   readonly folder: string;
   /** A script that is written into the line itself. */
   readonly code: string;
@@ -44,15 +39,6 @@ function documentsIn(line: string): { shell: string; documents: string[] } {
   return { shell: shell + line.slice(end), documents };
 }
 
-function callsIn(text: string): PartCall[] {
-  return (scanEveryCommand(text) ?? []).flatMap((words) =>
-    programCallsIn(words).map((call) => ({
-      ...call,
-      typed: words.find((word) => programName(word) === call.program) ?? call.program,
-    })),
-  );
-}
-
 export function partsOf({ line, folder }: Command): Part[] {
   const { shell, documents } = documentsIn(line);
   let [from, here] = [0, folder];
@@ -60,7 +46,7 @@ export function partsOf({ line, folder }: Command): Part[] {
     const text = shell.slice(from, index).trim();
     from = index + sign.length;
     if (!text) return [];
-    const calls = callsIn(text);
+    const calls = programCallsOf(text) ?? [];
     const [{ program = '', rest = [] } = {}] = calls;
     if (program === 'cd') here = resolve(here || '/', rest[0] ?? '');
     const read = documents.splice(0, text.match(OPENS_DOCUMENT)?.length ?? 0);

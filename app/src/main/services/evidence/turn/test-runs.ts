@@ -46,17 +46,18 @@ const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:-
 const ADDS_UP = /^--(?:lib|doc)$/;
 
 /** `npm --prefix till test` is `cd till && npm test`. */
-function inItsFolder({ program, rest }: ProgramCall, place: string): ProgramCall & { place: string } {
+function inItsFolder(call: ProgramCall, place: string): ProgramCall & { place: string } {
+  const { program, rest } = call;
   const at = rest.findIndex((word) => /^(?:--prefix|--cwd|-C)$/.test(word));
-  if (at < 0 || !/^(?:npm|pnpm|yarn|bun|make)$/.test(program)) return { program, rest, place };
-  return { program, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
+  if (at < 0 || !/^(?:npm|pnpm|yarn|bun|make)$/.test(program)) return { ...call, place };
+  return { ...call, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
 }
 
 /** Nothing for a call that neither tests nor checks nor builds. */
 export function testRunOf(call: ProgramCall, folder: string): TestRun | undefined {
-  const { program, rest, place } = inItsFolder(call, folder);
+  const { program, typed, rest, place } = inItsFolder(call, folder);
   const words = [program, ...rest];
-  const { runClass } = readArgvRunSignals(words);
+  const { runClass } = readArgvRunSignals([typed, ...rest]);
   if (runClass !== 'TEST' && runClass !== 'BUILD') return undefined;
   const chooses = (word: string) =>
     BY_NAME.test(word) || LEAVES_OUT.test(word) || BY_PART.test(`${program} ${word}`);

@@ -2,9 +2,10 @@
 import { basename, extname, join, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { scanLooseSegments } from '../../../../control-core/commands/line-scanner.ts';
+import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
-import type { Part, PartCall } from './line-parts.ts';
+import type { Part } from './line-parts.ts';
 
 export interface WrittenFiles {
   readonly written: readonly string[];
@@ -18,14 +19,14 @@ const EDITS_IN_PLACE = /^-(?!-)\w*i|^--in-place/;
 const SCRIPT_FLAG = /^-\w*[ef]$|^--(?:expression|file)$/;
 
 /** `sed -i -E 's/a/b/' a.md` and `perl -pi -e 's/a/b/' a.md` change `a.md`, if it is there. */
-function editedInPlace({ program, rest }: PartCall): string[] {
+function editedInPlace({ program, rest }: ProgramCall): string[] {
   if (!/^(?:sed|perl|ruby)$/.test(program) || !rest.some((word) => EDITS_IN_PLACE.test(word))) return [];
   const hasFlag = rest.some((word) => SCRIPT_FLAG.test(word));
   const names = rest.filter((word, at) => !isFlag(word) && !SCRIPT_FLAG.test(rest[at - 1] ?? ''));
   return hasFlag ? names : names.slice(1);
 }
 
-function namedBy({ program, rest }: PartCall, folder: string): Omit<WrittenFiles, 'edited'> {
+function namedBy({ program, rest }: ProgramCall, folder: string): Omit<WrittenFiles, 'edited'> {
   const names = rest.filter((word) => !isFlag(word));
   const isHere = (name: string) => isExistingFile(resolve(folder, name));
   const into = (sources: readonly string[], to = '') =>
