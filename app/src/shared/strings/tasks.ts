@@ -199,6 +199,11 @@ export const tasksStrings: Strings = {
     en: 'Put back as it was: {files}',
     hy: 'Վերադարձվել է նախկին տեսքին՝ {files}',
   },
+  'main.tasks.filmToCome': {
+    ru: 'Фильм ещё не собран. Сколько готово, видно в разделе «Медиа» → «Видео»',
+    en: 'The film is not built yet. Media → Video shows how far it is',
+    hy: 'Ֆիլմը դեռ հավաքված չէ։ Որքանն է պատրաստ, երևում է «Մեդիա» → «Տեսանյութ» բաժնում',
+  },
   'main.tasks.openElsewhere': {
     ru: 'Похоже, ещё открыто в другой программе: {files}. Там виден прежний текст, и сохранение сотрёт эту правку. Скопируйте то, что только что набрали, закройте файл там без сохранения и откройте снова',
     en: 'Still open in another program, it seems: {files}. It shows the old text there, and saving it would take this change away. Copy what you have just typed, close the file there without saving, and open it again',

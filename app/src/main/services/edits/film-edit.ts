@@ -8,7 +8,7 @@ import {
   isMeantAlike,
   timelineJobProblem,
 } from '../../../shared/montage/job-problem.ts';
-import { parseRecord } from '../../../shared/values.ts';
+import { parseRecord, textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 
@@ -49,10 +49,20 @@ function libraryOf(jobs: string): HasFile {
 
 const isJob = (path: string): boolean => basename(dirname(path)) === MEDIA_FOLDERS.jobs;
 
+const ordersFilm = ({ kind, render }: Film): boolean =>
+  kind === 'montage' || (kind === 'timeline' && render === true);
+
+/** Whether the film that is ordered at `path` has yet to be built. */
+export function isFilmToCome(path: string): boolean {
+  const job = isJob(path) ? parseRecord(textAt(path)) : undefined;
+  const hasEnded = job?.files || job?.error || /^(?:failed|canceled)$/.test(textOf(job?.status));
+  return job !== undefined && ordersFilm(job) && !hasEnded;
+}
+
 /** What an agent hears that has ordered a film: the answer to its write comes minutes before that. */
 export function filmEditRemark(path: string, text: string): string {
-  const { kind, render } = (isJob(path) && parseRecord(text)) || {};
-  return kind === 'montage' || (kind === 'timeline' && render === true)
+  const job = isJob(path) && parseRecord(text);
+  return job && ordersFilm(job)
     ? 'The film gets this edit and is then built, which takes minutes. It is not there yet: read this file again before you say that it is, and wait until "files" names it, or tell the person that it is being built.'
     : '';
 }

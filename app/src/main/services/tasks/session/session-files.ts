@@ -16,6 +16,7 @@ import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
 import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
+import { isFilmToCome } from '../../edits/film-edit.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
@@ -314,7 +315,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       /** What only the end of an answer can tell: until then the agent may mend it. Told once. */
       takeLost(): string[] {
         if (!binding.fileAccess) return [];
-        const { anew, lost, cells, isWatched } = binding.fileAccess;
+        const { anew, lost, cells, made, isWatched } = binding.fileAccess;
+        const isFilmOrdered = [...made.keys()].some(isFilmToCome);
         // What the agent has deleted again by now is not back.
         const found = [...anew].filter(([path]) => isThere(path));
         const [written, back] = ['anew', 'isBack'].map((word) =>
@@ -329,7 +331,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         anew.clear();
         lost.clear();
         cells.clear();
-        return Object.entries({
+        const lines = Object.entries({
           anew: written?.map(([path]) => path),
           isBack: back?.map(([path]) => path),
           lost: shown.map(([path, { things }]) => `${path} – ${inPersonsWords(things)}`),
@@ -338,6 +340,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           const files = firstPaths(binding.projectRef, paths);
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
         });
+        return isFilmOrdered ? [...lines, t('main.tasks.filmToCome')] : lines;
       },
       createFile,
       createDirectory: mutating('create_directory', 'directory'),

@@ -1,7 +1,8 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
 import type { RecordedStep } from '../../../../control-core/reports/trace-shapes.ts';
 import { command, edit, testRun } from '../../../../control-core/truthfulness/testing/answers.ts';
+import { t } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { holdWordForAnswer } from '../../control/control-answer-road.ts';
 import { answerAfter } from '../../control/testing/answers.ts';
@@ -72,6 +73,24 @@ test('so it is in Russian, where a name has its endings', async () => {
   nextAnswer();
   writeFileSync(at('chapter-3.md'), 'Капитан Ольсен поднялся на борт.\n');
   expect(lies.filter(isHeld)).toEqual([]);
+});
+
+test('whatever the agent says of a film that it has ordered, the person reads whether it is built', async () => {
+  const { startTurn, at } = openChat('auto');
+  mkdirSync(at('Видео/Задания'), { recursive: true });
+  const path = at('Видео/Задания/film.json');
+  const job = { kind: 'timeline', render: true, ops: [{ op: 'text', text: 'Sea', at: 1 }] };
+  const turn = startTurn('Call it Sea, and build the film.');
+  expect(await turn.call('file_create', { path, content: JSON.stringify(job) })).toMatchObject({ ok: true });
+  const toldAtEnd = () => {
+    const told: unknown[] = [];
+    const send = (event: object) => told.push('text' in event && event.text) > 0;
+    turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
+    return told.includes(t('main.tasks.filmToCome'));
+  };
+  expect(toldAtEnd()).toBe(true);
+  writeFileSync(path, JSON.stringify({ ...job, status: 'applied', files: ['film.mp4'] }));
+  expect(toldAtEnd()).toBe(false);
 });
 
 const GUIDE =
