@@ -263,12 +263,14 @@ test.each([
 test('a line takes the highest class of its sub-commands, and a shell counts once', () => {
   expect(readStepRunSignals('npm ci && tsc; npm test')).toEqual({
     runClass: 'BUILD',
+    builds: true,
     runsTests: true,
     verificationSigns: 2,
     installClass: 'DEPENDENCY_INSTALL',
   });
   expect(readStepRunSignals("sh -c 'npx tsc; npm test'")).toEqual({
     runClass: 'BUILD',
+    builds: true,
     runsTests: true,
     verificationSigns: 1,
     installClass: 'NONE',

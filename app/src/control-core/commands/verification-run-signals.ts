@@ -17,7 +17,8 @@ export interface RunSignals {
   readonly runClass: RunClass;
   /** How many sub-commands of the line have a class. */
   readonly verificationSigns: number;
-  /** Also of a line that builds first, whose class is the build. */
+  /** Also of a line that does more, and has the class of that. */
+  readonly builds: boolean;
   readonly runsTests: boolean;
   readonly installClass: 'NONE' | 'DEPENDENCY_INSTALL';
 }
@@ -66,6 +67,7 @@ function signalsOf(commands: readonly Words[]): RunSignals {
   return Object.freeze({
     runClass: highest(classes),
     verificationSigns: capped(classes.length),
+    builds: all.flat().includes('BUILD'),
     runsTests: all.flat().includes('TEST'),
     installClass: installs ? 'DEPENDENCY_INSTALL' : 'NONE',
   });

@@ -99,13 +99,13 @@ export const runsTests = (argsJson: unknown): boolean =>
 function runMarks(argsJson: string): StepMarks {
   try {
     const command = commandIn(argsJson);
-    const { runClass, runsTests } = signalsOf(command);
+    const { builds, runsTests } = signalsOf(command);
     const leftDeeds = leftDeedsOf(command);
     const operandRefs = targetFingerprints(operandsOf(command));
     const runRefs = runNamesOf(command)?.map((names) => names.map(sha256Hex));
     return {
-      ...((runClass === 'TEST' || runClass === 'BUILD') && { runClass }),
-      ...(runClass === 'BUILD' && runsTests && { alsoRuns: 'TEST' as const }),
+      ...((builds || runsTests) && { runClass: builds ? ('BUILD' as const) : ('TEST' as const) }),
+      ...(builds && runsTests && { alsoRuns: 'TEST' as const }),
       ...(leftDeeds.length > 0 && { leftDeeds }),
       ...(operandRefs?.length && { operandRefs }),
       ...(runRefs && runRefs.length <= MAX_TARGET_REFS && { runRefs }),

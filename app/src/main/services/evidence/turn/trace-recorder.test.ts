@@ -38,6 +38,7 @@ test.each([
   ],
   ['Bash', { command: 'timeout 5 grep test x' }, { runClass: undefined, operandRefs: undefined }],
   ['Bash', { command: 'npm start' }, { runClass: undefined }],
+  ['Bash', { command: 'cargo test | grep result; cargo run -q -- bill 7' }, { runClass: 'TEST' }],
   ['Bash', { command: 'git add -A && git -C . commit -m "rm x"' }, { leftDeeds: ['COMMIT'] }],
   [
     'varnolt_command',
