@@ -189,27 +189,32 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return isCurrent(intent) && (contractHash === null || intent?.contractHash === contractHash);
   }
 
-  /** It keeps no change, or the person is asked about each of their files before that changes. */
-  const asksLater = ({ taskId }: ActionIdentity): boolean =>
-    taskId === null || getPolicy(principal) === 'ask';
+  /**
+   * In the mode ask the person is asked about each of their files before it changes. Else only what keeps no change, or tests
+   * or builds the project, is harmless by itself. Why, its card says.
+   */
+  function harmlessNote(input: CommandRequest, { taskId }: ActionIdentity): string | undefined {
+    if (getPolicy(principal) === 'ask') return 'main.control.askedLaterCard';
+    if (taskId === null) return 'main.control.untaskedTestCard';
+    return lineOnlyRuns(commandLine(input)) ? 'main.control.runsCard' : undefined;
+  }
 
   async function authorize(asked: ConsentRequest<CommandRequest>, hasRun = false): Promise<boolean> {
     const { operation, input, identity, signal } = asked;
     if (operation !== 'command' || !(signal instanceof AbortSignal) || signal.aborted) return false;
     const command = resolved(input, identity);
     const exact = !needsNoCard(input, identity);
-    const isForAll = asksLater(identity);
+    const isForAll = harmlessNote(input, identity) !== undefined;
     await noteHelp(command, history(input, identity));
     // After a no the next one asks, and the others wait again.
     while (exact && isForAll && harmlessCard) await harmlessCard;
     if (signal.aborted) return false;
     const facts = history(input, identity);
     const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
-    const isHarmless = () =>
-      (isForAll || lineOnlyRuns(commandLine(input))) && !printsSecret(input) && !opensByCard(policy, input);
+    const isHarmless = () => isForAll && !printsSecret(input) && !opensByCard(policy, input);
     const isCovered = (hasRun && agreed.has(agreement)) || (letsRun && isHarmless());
-    // Only an agent that turns in circles is shown to the person again.
-    const isKnown = isCovered && !loopCardNote(facts);
+    // Only an agent that turns in circles is shown to the person again: their yes is something new.
+    const isKnown = isCovered && !loopCardNote(facts) && !isMereRepeat(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
       const answer = isForAll ? askForAll(asked, facts) : askPerson(asked, facts);
@@ -224,10 +229,13 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     return true;
   }
 
+  const isMereRepeat = ({ newFactSinceLastFailure, changesSinceLastFailure }: AttemptFacts): boolean =>
+    newFactSinceLastFailure === false && !changesSinceLastFailure;
+
   /** Before a failed command is taken for a mere repeat: the person may have installed meanwhile what it lacked. */
   async function noteHelp(command: CommandRequest, facts: AttemptFacts): Promise<void> {
     const begun = begunAt.get(hash(command));
-    if (!begun || facts.newFactSinceLastFailure !== false || facts.changesSinceLastFailure) return;
+    if (!begun || !isMereRepeat(facts)) return;
     const { tmp } = await places.open();
     if (await changedSince(begun, [root], tmp).catch(() => false)) fields.noteAnswer?.();
   }
@@ -286,10 +294,9 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   }
 
   function noteFor(input: CommandRequest, identity: ActionIdentity): string | undefined {
-    const inCopy =
-      getPolicy(principal) === 'ask' ? 'main.control.askedLaterCard' : 'main.control.untaskedTestCard';
+    const harmless = harmlessNote(input, identity);
     const notes = [
-      ...(asksLater(identity) ? [t(inCopy)] : []),
+      ...(harmless ? [t(harmless)] : []),
       ...(opensByCard(policy, input) ? [t('main.control.networkCard')] : []),
     ];
     return notes.join(' ') || undefined;

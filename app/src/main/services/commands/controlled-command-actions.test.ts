@@ -1968,15 +1968,20 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
 });
 
 test.each([
-  ['ask', ['command', 'edit', 'edit']],
-  ['edits', ['command', 'command']],
+  ['ask', ['node --test a.test.js', 'one.txt', 'two.txt']],
+  ['edits', ['node --test a.test.js', 'echo 1 > one.txt', 'echo 1 > two.txt']],
 ] as const)(
-  'in the mode %s a yes to one command holds for the next where each changed file has a card',
+  'in the mode %s a yes holds for the next tests, and for a change where each file has a card',
   async (mode, cards) => {
-    const { run, person } = openCommands(mode);
-    for (const name of ['one', 'two'])
-      expect(await run('sh', '-c', `echo 1 > ${name}.txt`)).toMatchObject({ value: { appliedFiles: 1 } });
-    expect(person.cards.map(({ kind }) => kind)).toEqual(cards);
+    const { run, person } = openCommands(mode, { 'a.test.js': "require('node:test')('a', () => {})\n" });
+    for (const line of [
+      'node --test a.test.js',
+      'node --test | tail -3',
+      'echo 1 > one.txt',
+      'echo 1 > two.txt',
+    ])
+      expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+    expect(person.cards.map(({ label }) => label)).toEqual(cards);
   },
 );
 
