@@ -83,8 +83,6 @@ type CommonEvent =
       readonly outcome?: StepOutcome;
       /** Missing when a command proved neither success nor failure. */
       readonly ok?: boolean;
-      /** A model by key asked for it, and it never ran. */
-      readonly held?: true;
       readonly agentId?: string;
       /** Steps that failed or were held, and of which nothing is left undone. */
       readonly madeGood?: readonly string[];

@@ -212,12 +212,12 @@ test('of very many files whose folder a later command moves none is left at the 
   expect([row._changed, row._changedNames]).toEqual([0, []]);
 });
 
-test('a command of a model by key that the person refused is not told as run', () => {
+test('a command that the person refused is told neither as run nor as failed', () => {
   const row = step('cmd', '', 'Command: cargo test', '1');
-  closeFeedStep(turn, { toolId: '1', ok: false, held: true });
+  closeFeedStep(turn, { toolId: '1', ok: false, outcome: 'DECLINED' });
   expect([...textOf('.fold-head'), look(row)]).toEqual([
     'Asked to run a command',
-    '✕Command: cargo test step done failed',
+    '·Command: cargo test step unconfirmed',
   ]);
 });
 

@@ -116,7 +116,6 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
     row._changedNames = [...(row._changedNames ?? []), ...(data.changedNames ?? [])];
   }
   row._unseenProjects = data.unseenProjects;
-  row._ran ||= !data.held;
   const outcome = data.outcome ?? (data.ok === false ? 'FAILED' : 'SUCCEEDED');
   const files = (outcome === 'SUCCEEDED' && row._edits?.get(data.toolId)) || [];
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
@@ -203,7 +202,7 @@ function repaintFold(fold: Fold): void {
 function wasOnlyAsked(row: StepRow): boolean {
   const outcomes = [...(row._outcomes?.values() ?? [])];
   if (!row._await || outcomes.includes('SUCCEEDED')) return false;
-  if (kindOf(row) === 'cmd') return !(row._ran && outcomes.includes('FAILED'));
+  if (kindOf(row) === 'cmd') return !outcomes.includes('FAILED');
   if (isLook(row)) return outcomes.length > 0 && outcomes.every((outcome) => outcome === 'DECLINED');
   return changesFiles(kindOf(row)) || kindOf(row) === 'folder';
 }

@@ -36,8 +36,6 @@ export interface StepRow extends HTMLElement {
   _unseenProjects?: readonly string[] | undefined;
   /** What all of its commands run, where none of them may have tested. */
   _runs?: RunsNoTest | undefined;
-  /** At least one of its actions was not refused before it ran. */
-  _ran?: boolean;
   /** How many actions it holds: its weight in every count. */
   _n?: number;
   /** The file was read to its end. */
