@@ -17,6 +17,8 @@ const FINDS_NAMES = /\b(?:xargs|read)\s| -exec|\$\(|`/;
 const SAME_LINES_MAX = 20;
 /** Fewer lines in a row may be a hit of a search, or chance. */
 const LEAST_LINES = 5;
+/** A shorter file, such as one that only imports others, may stand in another by chance. */
+const LEAST_CHARS = 100;
 const SEARCHES = /(?<![\w./-])(?:grep|egrep|rg|ag|ack|awk|git)\s/;
 const PRINTS_RANGE = /(?<![\w./-])sed\s+-n\s/;
 const PRINTS = /(?<![\w./-])(?:cat|cut|fold|head|nl|tail)\s/;
@@ -294,7 +296,7 @@ export function shownPieces(
     if (first && !printed.has(first)) return [];
     const text = fileSnapshot(path, isNamed || places ? undefined : outputBytes)?.text ?? '';
     if (!text.trim()) return [];
-    const isShort = text.trim().split('\n').length < LEAST_LINES;
+    const isShort = text.trim().length < LEAST_CHARS && text.trim().split('\n').length < LEAST_LINES;
     if (isShort && !isNamed && !output.includes(basename(path))) return [];
     const isSearched = isOnlySearched(line, path);
     const isChance = isSearched || masked.has(path);

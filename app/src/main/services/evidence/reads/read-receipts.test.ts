@@ -15,6 +15,9 @@ const TREE = {
   'src/(shop)/[id]/five.ts': 'one\ntwo\nthree\nfour\nfive\n',
 };
 
+const GREETING =
+  'export const greeting = `Dear guest,\\n\\nthe quay is closed tonight, as a storm comes from the west.\\n`;\n';
+
 /** What counts as read: a whole file by its name, a part with a tilde. */
 function counted(map: ReadMap, root: string): string[] {
   return [...map.seenFiles().reads.keys()]
@@ -75,6 +78,14 @@ test.each([
   ['cat a.tsv b.tsv', ['a.tsv', 'b.tsv'], { 'a.tsv': '1\tAda\n2\tBo\n', 'b.tsv': '3\tCy\n' }],
   ['cat -A stops.txt; grep -rn Nord .', ['stops.txt'], { 'stops.txt': '\tSüd\t5 €\nNord $\n' }],
   ['diff old.md new.md || true', ['new.md~', 'old.md~'], { 'old.md': 'Dear\nAda\n', 'new.md': 'Dear\nBo\n' }],
+  [
+    'cat $(grep -rl export .)',
+    ['letter.ts'],
+    {
+      'letter.ts': `${GREETING}export const letter = (guest) => greeting + guest;\n`,
+      'all.ts': 'export {};\n',
+    },
+  ],
   [
     'diff -u old.md new.md || true',
     ['new.md', 'old.md'],
