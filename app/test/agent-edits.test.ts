@@ -69,7 +69,7 @@ test.each(AGENTS)(
         'utf8',
       ),
     ).toBe('helo\n');
-    expect(person.cards.map(({ kind }) => kind)).toEqual(['command', 'command', 'command']);
+    expect(person.cards.map(({ kind }) => kind)).toEqual(['command', 'command']);
   },
 );
 
