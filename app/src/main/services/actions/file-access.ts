@@ -128,6 +128,8 @@ export interface FileAccess {
   readonly found: Map<string, string>;
   /** What the agent has made since the person's last words, and may delete again. */
   readonly made: OwnFiles;
+  /** What it had made before those: that it may still make a program. */
+  readonly madeBefore: OwnFiles;
   /** The person's files that their scripts have deleted where git ignores them: copies are kept. */
   readonly removed: Set<string>;
   /** What the turn's edits of houses broke. */
@@ -273,6 +275,7 @@ export function fileAccessForTurn(fields: FileAccessFields): FileAccess {
     written: new Map<string, string>(),
     found: new Map<string, string>(),
     made: new Map<string, string>(),
+    madeBefore: new Map<string, string>(),
     removed: new Set<string>(),
     houseFaults: new Set<string>(),
   });

@@ -128,7 +128,11 @@ function openShop() {
   const turn = chat.startTurn('Bring the shop up to date, as we said.', { commandTools: true });
   for (const [name, text] of Object.entries(TREE)) turn.readMap.noteReadOutput(at(name), text);
   const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
-  return { root, run };
+  function write(words: string): void {
+    turn.tools.prepareSource('attempt', chat.message(words));
+    turn.tools.reconcileSources();
+  }
+  return { root, run, write };
 }
 
 test.each(SAME)('as in a terminal: %s', async (line) => {
@@ -144,9 +148,10 @@ test.each(SAME)('as in a terminal: %s', async (line) => {
 });
 
 test("what an agent has written it makes a program in a later line, too, and nobody else's file", async () => {
-  const { root, run } = openShop();
+  const { root, run, write } = openShop();
   await run('ls -A . */');
   await run("printf '#!/bin/sh\\necho hi\\n' > scripts/hi.sh");
+  write('And say hello, too.');
   expect(await run('chmod +x scripts/hi.sh && scripts/hi.sh')).toMatchObject({ ok: true });
   expect(await run('scripts/hi.sh')).toMatchObject({ value: { stdout: 'hi\n' } });
   expect(await run('chmod +x scripts/*')).toMatchObject({ code: 'TASK_WORKCOPY_MODE_CHANGE' });

@@ -131,7 +131,7 @@ export async function executeCommand(
     root,
     named,
     ownPrograms: ownPrograms(fileAccess),
-    isOwnFile: (path) => isOwnFile(fileAccess.made, path),
+    isOwnFile: (path) => [fileAccess.made, fileAccess.madeBefore].some((made) => isOwnFile(made, path)),
     async publish(changes, publication) {
       const all = { changes, publication, controller, impact, isRun };
       const published = await publishChanges(core, files, all);

@@ -56,7 +56,9 @@ export function sourceOperations(core: SessionCore) {
       const receipt = store.prepareSourceReceipt(taskId, revision, data);
       overtakeFor(core.binding.instanceId);
       // They may count on what they have seen by now.
-      core.binding.fileAccess?.made.clear();
+      const { made, madeBefore } = core.binding.fileAccess ?? {};
+      for (const [path, left] of made ?? []) madeBefore?.set(path, left);
+      made?.clear();
       return receipt;
     },
 
