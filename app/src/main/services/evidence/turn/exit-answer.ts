@@ -54,10 +54,11 @@ const UPLOAD =
   /^(?:scp|sftp|rsync|lftp|rclone|twine|sendmail) |^curl .*-[TFd] |\b(?:push|publish|deploy|upload)\b/;
 /** These answer by their code, or fail where all is already as they were to make it. */
 const MAY_FAIL =
-  /^(?:let|expr|read|true|false|wait|kill|pkill|killall|mkdir|rmdir|rm|touch|ln|chmod|export|set|unset|trap|exit|return|source|git|npm (?:audit|outdated))(?: |$)| --(?:help|version)\b|[ :]clean$/;
+  /^(?:let|expr|read|true|false|wait|kill|pkill|killall|mkdir|rmdir|rm|touch|ln|chmod|export|set|unset|trap|exit|return|source|git(?! apply)|npm (?:audit|outdated))(?: |$)| --(?:help|version)\b|[ :]clean$/;
 /** They print what goes into a file. */
 const PRINTS = /^(?:cat|echo|printf)$/;
 const INTO_FILE = /(?<!2)>(?!&| ?\/dev\/)/;
+export const goesIntoFile = (typed: string): boolean => INTO_FILE.test(withoutQuoted(typed));
 
 /** A test, a check or a build; a part that was to do something else; or a look or a question, whose code is no failure. */
 export function kindOf(words: readonly string[], typed = ''): 'RUN' | 'DEED' | 'LOOK' {
@@ -66,14 +67,14 @@ export function kindOf(words: readonly string[], typed = ''): 'RUN' | 'DEED' | '
   if (['TEST', 'BUILD'].includes(readArgvRunSignals(words).runClass) || ONLY_CHECKS.test(call)) return 'RUN';
   const effect = effectOf(lineOf(words));
   if (effect === 'REACHES_OUTSIDE') return UPLOAD.test(call) ? 'DEED' : 'LOOK';
-  if (PRINTS.test(program) && INTO_FILE.test(withoutQuoted(typed))) return 'DEED';
+  if (program === 'cd' || (PRINTS.test(program) && goesIntoFile(typed))) return 'DEED';
   return !program || effect === 'READ_ONLY' || MAY_FAIL.test(call) || saysNo(words) ? 'LOOK' : 'DEED';
 }
 
-/** Where such a part broke off, files may be half written. A move does all or nothing. */
+/** Where such a part broke off, files may be half written. A move and a patch do all or nothing. */
 export const mayWrite = (words: readonly string[]): boolean =>
   kindOf(words) === 'DEED' &&
-  !/^(?:cd|mv|cp)$/.test(programOf(words)) &&
+  !/^(?:cd|mv|cp|git)$/.test(programOf(words)) &&
   effectOf(lineOf(words)) !== 'REACHES_OUTSIDE' &&
   readArgvRunSignals(words).installClass === 'NONE';
 

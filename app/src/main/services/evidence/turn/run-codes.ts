@@ -4,7 +4,7 @@ import { scanEveryCommand, withoutLiteralDocuments } from '../../../../control-c
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { BROKE_OFF, callsIn, kindOf, mayWrite, programOf, saysNo } from './exit-answer.ts';
+import { BROKE_OFF, callsIn, goesIntoFile, kindOf, mayWrite, programOf, saysNo } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 import { PART_NOTES } from './part-notes.ts';
 
@@ -111,8 +111,12 @@ const SAYS_USAGE = /^(?:usage|использование) ?:/im;
 /** `npx tsc | grep src/a.ts`: whoever picks the errors of one file out of a check means that file. */
 const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 
+/** `git diff a.ts | git apply -R` where nothing has changed */
+const NOTHING_TO_APPLY = /^error: No valid patches in input/m;
+
 /** Whether the line says itself what is to be if this part fails, or only asks how it ends. */
 function isAnswered(line: string, said: string, { command, words }: Part): boolean {
+  if (programOf(words) === 'git' && NOTHING_TO_APPLY.test(said)) return true;
   const statements = statementsOf(withoutLiteralDocuments(line));
   const isHere = (call: readonly string[]) => call.slice(-words.length).join('\0') === words.join('\0');
   const isWork = (call: readonly string[]) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd';
@@ -132,6 +136,23 @@ function isAnswered(line: string, said: string, { command, words }: Part): boole
     return (
       isTry && !BROKE_OFF.test(said) && (isFed || HAS_INPUT.test(words.join(' ')) || SAYS_USAGE.test(said))
     );
+  });
+}
+
+/** `ls *.bak && rm *.bak`. No command can put changes aside, which the agent hears by itself. */
+const ASKS_FIRST = /^(?:ls|git stash)\b/;
+
+/** `jq … > new.json && mv new.json a.json`: what only looks has held up the work behind it. A search or a test has answered. */
+function holdsUpWork(line: string, { command, words }: Part): boolean {
+  if (saysNo(words) || ASKS_FIRST.test(words.join(' ')) || SILENCED.test(command)) return false;
+  const statements = statementsOf(withoutLiteralDocuments(line));
+  const isWork = ({ text }: { text: string }) =>
+    goesIntoFile(text) || callsIn(text).some((call) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd');
+  return statements.some(({ text, sign }, at) => {
+    if (sign !== '&&' || callsIn(text).at(-1)?.join('\0') !== words.join('\0')) return false;
+    const rest = statements.slice(at + 1);
+    const end = /^\s*[{(]/.test(rest[0]?.text ?? '') ? -1 : rest.findIndex((each) => each.sign !== '&&');
+    return rest.slice(0, end < 0 ? undefined : end + 1).some(isWork);
   });
 }
 
@@ -181,7 +202,8 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
   const kinds = new Map(parts.map((part) => [part, kindOf(part.words, part.command)]));
   const failed = parts.filter((part) => {
     const isWork = kinds.get(part) === 'RUN' || !(STOPPED.includes(part.exitCode) || part.pipe.endsWith('&'));
-    return hasFailed(part) && kinds.get(part) !== 'LOOK' && isWork && !isAnswered(line, said, part);
+    const isMeant = kinds.get(part) !== 'LOOK' || holdsUpWork(line, part);
+    return hasFailed(part) && isMeant && isWork && !isAnswered(line, said, part);
   });
   const last = parts.findLast((part) => part.exitCode === exitCode);
   const ending = parts.filter((part) => part.pipe === last?.pipe && hasFailed(part));
