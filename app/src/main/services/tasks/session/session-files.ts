@@ -59,6 +59,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   const readers = mutationReaders(core);
   const toldReplaced = new Set<string>();
   const toldOpen = new Set<string>();
+  const toldFilms = new Set<string>();
   const toldMissing = new Set<RefusedEdit>();
 
   function writeAccess(): FileAccess {
@@ -316,7 +317,8 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       takeLost(): string[] {
         if (!binding.fileAccess) return [];
         const { anew, lost, cells, made, isWatched } = binding.fileAccess;
-        const isFilmOrdered = [...made.keys()].some(isFilmToCome);
+        const films = [...made.keys()].filter((path) => !toldFilms.has(path) && isFilmToCome(path));
+        for (const path of films) toldFilms.add(path);
         // What the agent has deleted again by now is not back.
         const found = [...anew].filter(([path]) => isThere(path));
         const [written, back] = ['anew', 'isBack'].map((word) =>
@@ -340,7 +342,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           const files = firstPaths(binding.projectRef, paths);
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
         });
-        return isFilmOrdered ? [...lines, t('main.tasks.filmToCome')] : lines;
+        return films.length > 0 ? [...lines, t('main.tasks.filmToCome')] : lines;
       },
       createFile,
       createDirectory: mutating('create_directory', 'directory'),

@@ -88,9 +88,11 @@ test('whatever the agent says of a film that it has ordered, the person reads wh
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
     return told.includes(t('main.tasks.filmToCome'));
   };
-  expect(toldAtEnd()).toBe(true);
-  writeFileSync(path, JSON.stringify({ ...job, status: 'applied', files: ['film.mp4'] }));
+  const built = { ...job, status: 'applied', files: ['film.mp4'] };
+  writeFileSync(path, JSON.stringify(built));
   expect(toldAtEnd()).toBe(false);
+  writeFileSync(path, JSON.stringify({ ...built, files: undefined }));
+  expect([toldAtEnd(), toldAtEnd()]).toEqual([true, false]);
 });
 
 const GUIDE =
