@@ -175,9 +175,9 @@ export const mediaRunsStrings: Strings = {
     hy: 'Արդյունքը պատրաստ է, բայց չհաջողվեց պահպանել այն։ Ստուգեք սկավառակի ազատ տեղը և արդյոք նախագիծը միացված է։',
   },
   'main.mstudio.trashFull': {
-    ru: 'Диск заполнен, и корзина ничего не принимает. Удалить {name} насовсем?',
-    en: 'The disk is full, and its trash takes nothing. Delete {name} for good?',
-    hy: 'Սկավառակը լի է, և աղբարկղը ոչինչ չի ընդունում։ Ընդմիշտ ջնջե՞լ {name}-ը',
+    ru: 'Диск заполнен, и корзина ничего не принимает. Удалить файл насовсем?',
+    en: 'The disk is full, and its trash takes nothing. Delete the file for good?',
+    hy: 'Սկավառակը լի է, և աղբարկղը ոչինչ չի ընդունում։ Ընդմիշտ ջնջե՞լ ֆայլը',
   },
   'main.mstudio.trashFullDetail': {
     ru: 'Место освободится сразу. Вернуть файл будет нельзя.',

@@ -138,9 +138,8 @@ export function createDesk({ dialog, getMainWindow, getPath, trashItem }: DeskPo
         if (!isNoSpace(error)) return { ok: false, error: messageOf(error) };
       }
       // The trash notes where each file was. Whoever wants to free a full disk would be stuck.
-      const name = basename(file);
       const answer = await ask({
-        message: t('main.mstudio.trashFull', { name }),
+        message: t('main.mstudio.trashFull'),
         detail: t('main.mstudio.trashFullDetail'),
         buttons: [t('common.delete'), t('common.cancel')],
         defaultId: 1,
