@@ -240,7 +240,7 @@ test.each([
   ['TEST', 'cargo clippy|go test ./...|make check|./gradlew test|mvn verify|.venv/bin/mypy .|yarn typecheck'],
   [
     'BUILD',
-    'tsc|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build|pnpm build:web',
+    'tsc|npm run package|npm run build:mac|cargo build|go build|make|cmake -B out|gcc a.c|mvn package|npx vite build|pnpm build:web',
   ],
   ['APP_LAUNCH', 'npm start|npm run test:dev|cargo run|go run .|vite|open -na Some|open Some.APP'],
   [
@@ -253,7 +253,7 @@ test.each([
   ],
   [
     'NONE',
-    '|npm run|npx|npx npm-check-updates -u|pnpm ls|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|npx tsc --version|open notes.txt|node a.js|node apps/cli/dist/main.js price 2|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|constructor',
+    '|npm run|npx|npx npm-check-updates -u|pnpm ls|timeout 5 grep test x|echo npm test|command -v jest|tsc --version|npx tsc --version|open notes.txt|node a.js|node apps/cli/dist/main.js price 2|python3 -c test.py|cat test.js|cat test/run.js|bash latest.sh|npm run new-package a|constructor',
   ],
   ['NONE', "cat > a.sh <<'EOF'\nnpm test\nEOF"],
 ])('runs of the class %s', (runClass, texts) => {

@@ -124,8 +124,11 @@ function pastOptions(words: Words, from: number, { value = [], ...runner }: Runn
   return at;
 }
 
+/** `npm run new-package` packs nothing, in contrast to `npm run package`. */
+const A_PACKAGE = /[-_:]packages?(?![a-z])/g;
+
 const classByName = (name: string): RunClass =>
-  classBy(lists.scriptNameWords, (listed) => name.toLowerCase().includes(listed));
+  classBy(lists.scriptNameWords, (listed) => name.toLowerCase().replace(A_PACKAGE, '').includes(listed));
 
 /** `ci` counts only as the name's first word: `circle` and `precise` hold these two letters, too. */
 const classOfScript = (name = ''): RunClass => (/^ci(?:$|:)/.test(name) ? 'TEST' : classByName(name));

@@ -20,6 +20,10 @@ interface Ended {
   readonly cwd?: string;
   /** How its runs ended. */
   readonly codes?: Readonly<Record<string, number>>;
+  /** The run that could not start. */
+  readonly slip?: string;
+  /** What tells how each part of a line has ended; with "zsh" nothing does. */
+  readonly shell?: string;
   readonly value?: object;
   /** What it has changed in the project; with null, deleted. */
   readonly makes?: Readonly<Record<string, string | null>>;
@@ -45,6 +49,7 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
   const left = new Map<string, LeftUndone>();
   for (const [at, [asked, ended = {}]] of calls.entries()) {
     const { word = 'SUCCEEDED', code, said = '', cwd = '', codes = {}, value, makes = {}, isBeside } = ended;
+    const { slip, shell = 'bash' } = ended;
     if (!isBeside) turn.refusedEdits.noteAnswer(`${at}`);
     for (const [name, text] of Object.entries(makes))
       if (text === null) rmSync(join(root, name));
@@ -53,9 +58,12 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
     const isLine = typeof asked === 'string';
     const [tool, path = '', to] = isLine ? [] : asked;
     const input = isLine
-      ? { executable: 'bash', argv: ['-c', asked], cwd: folder }
+      ? { executable: shell, argv: ['-c', asked], cwd: folder }
       : { path: join(root, path), ...(to && { to: join(root, to) }) };
-    const runs = Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder }));
+    const runs = [
+      ...Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder })),
+      ...(slip ? [{ command: slip, exitCode: 1, folder, neverBegan: true }] : []),
+    ];
     const appliedNames = isLine ? Object.keys(makes) : [];
     const told = {
       stdout: said,
@@ -166,16 +174,22 @@ const TEST_AND_SEND = 'npm test | tail -12; node send.js';
 
 test.each<[name: string, red: string[], ...calls: Call[]]>([
   [
-    'tests whose end was cut off',
-    ['npm test'],
-    ['npm test', FAILED],
-    ['npm test | head -3', { said: 'TAP' }],
+    'tests that were mended, of which a search showed the end',
+    [],
+    ['npm test 2>&1 | grep -A22 "^not ok"', FAILED],
+    ['npm test 2>&1 | grep "^ok"', { said: 'ok 1 - sums' }],
   ],
   [
-    'a check that still finds something',
+    'tests whose end was cut off, in a shell that tells nothing of it',
+    ['npm test'],
+    ['npm test', FAILED],
+    ['npm test | head -3', { said: 'TAP', shell: 'zsh' }],
+  ],
+  [
+    'a check that still finds something, in such a shell',
     ['npx tsc'],
     ['npx tsc --noEmit', FAILED],
-    ['npx tsc --noEmit | head', { said: "a.ts(1,7): error TS2322: Type 'string' is not" }],
+    ['npx tsc --noEmit | head', { said: "a.ts(1,7): error TS2322: Type 'string' is not", shell: 'zsh' }],
   ],
   [
     'the types, beside which the tests pass',
@@ -196,8 +210,11 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['npm test | tail', failed(' FAIL  tests/a.test.ts > sums\n FAIL  tests/b.test.ts > names\n')],
     ['npx vitest run tests/a.test.ts tests/c.test.ts', { said: PASSED }],
   ],
-  ['tests that never began', [], ['npm test', failed('npm error Missing script: "test"\n')]],
-  ['a linter that is not there', [], ['npm run lint', failed('sh: 1: eslint: not found\n')]],
+  [
+    'a check that could not start, behind tests that passed',
+    [],
+    ['npm test; npx tsc -p web | tail -3', { ...FAILED, codes: { 'npm test': 0 }, slip: 'npx tsc -p web' }],
+  ],
   [
     'tests of code that could not be built, of which one passed since',
     [],
@@ -274,6 +291,12 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['./release.sh'],
     ['./release.sh', FAILED],
     ['cat release.sh; bash -n release.sh'],
+  ],
+  [
+    'a new release script, which rightly refuses',
+    [],
+    [['varnolt_file_create', 'publish.sh'], makes('publish.sh')],
+    ['bash publish.sh minor', failed('Save these changes first')],
   ],
   ['a release that was started in another way', [], ['./release.sh', FAILED], ['bash release.sh']],
   [
@@ -394,6 +417,22 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
       'sed -i s/a/b/ a.md && npm run --silent bill | tee bill.txt; grep -c a a.md',
       { ...FAILED, value: { exitCode: 1 }, ...makes('a.md', 'bill.txt') },
     ],
+  ],
+  [
+    'a move that was made already',
+    [],
+    ['mv a.md c.md', { makes: { 'a.md': null, 'c.md': '' } }],
+    ['mv a.md c.md', FAILED],
+  ],
+  ['a copy of what is not there', [], ['cp none.md c.md', FAILED]],
+  [
+    'two edits that were lost, and one of them sent again in vain',
+    ['a.md', 'b.md'],
+    [
+      'sed -i s/a/c/ a.md && sed -i s/b/c/ b.md && node fill.js',
+      { ...FAILED, value: { files: ['a.md', 'b.md'] } },
+    ],
+    ['sed -i s/x/c/ b.md; npm test'],
   ],
   // Scripts.
   [

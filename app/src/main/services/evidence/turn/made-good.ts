@@ -17,8 +17,8 @@ import { lineOfCall } from './look-answer.ts';
 import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
-import { undoneParts } from './undone-parts.ts';
-import { filesOf } from './written-files.ts';
+import { begunParts, undoneParts } from './undone-parts.ts';
+import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
 
@@ -27,6 +27,8 @@ interface Memory {
   left: readonly { readonly toolId: string; readonly answer: number; readonly left: Left }[];
   ranWell: readonly Deed[];
   changed: readonly string[];
+  /** Written whole in this turn. */
+  made: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
   readonly tries: string[];
 }
@@ -61,9 +63,6 @@ const DECLINED = 'TASK_EXECUTION_DECLINED';
 const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
 
 const STOPPED = /^(?:panic: |thread '.*' panicked|error: could not compile)/m;
-/** `sh: 1: eslint: not found`, `npm error Missing script: "test"` */
-const NEVER_BEGAN =
-  /^(?:npm (?:ERR!|error) Missing script|(?:\S*\/)?(?:ba|da|z)?sh: .*not found|\S*python[\d.]*: No module named )/m;
 /** With more a program could not start, or was ended. */
 const LAST_OWN_CODE = 125;
 const memories = new WeakMap<object, Memory>();
@@ -98,19 +97,26 @@ const otherDeedsOf = (parts: readonly Part[]): Deed[] =>
 const deedsOfTool = ({ name }: EndedCall): Deed[] =>
   SENDING_TOOL.test(name) ? [{ typed: '', what: name, input: [], folder: '', reachesOthers: true }] : [];
 
-function filesOfTool({ name, args, target }: EndedCall) {
+function filesOfTool(call: EndedCall) {
+  const { name, args, target } = call;
   const { path, file_path, to } = parseRecord(textOf(args)) ?? {};
   const own = textOf(path) || textOf(file_path) || textOf(target);
   // Whoever edits a file that isn't there has mistaken its name.
-  const isSlip = /edit$/i.test(name) && !isThere(own);
+  const isSlip = isEdit(call) && !isThere(own);
   if (isSlip || !FILE_TOOLS.test(bareToolName(name))) return { written: [], deleted: [] };
   return to ? { written: [textOf(to)], deleted: [own] } : { written: [own], deleted: [] };
 }
 
+/** Bash tells how each part of a line has ended, and what failed there is no success. It doesn't so for the agents' own shells. */
+const isNoted = ({ name, args }: EndedCall): boolean =>
+  bareToolName(name) === 'varnolt_command' && !/zsh$/.test(textOf(parseRecord(textOf(args))?.executable));
+
+const isEdit = ({ name }: EndedCall): boolean => /edit$/i.test(name);
+
 function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   const hasWorked = call.word === 'SUCCEEDED';
   const good = parts.filter((part) => !bad.includes(part));
-  const isTold = (part: Part) => !hasWorked || isToldByCode(parts, parts.indexOf(part));
+  const isTold = (part: Part) => !hasWorked || isNoted(call) || isToldByCode(parts, parts.indexOf(part));
   const proven = good.flatMap((part) =>
     testsOf([part]).filter(({ run }) => isTold(part) || provesRun(run, printed)),
   );
@@ -119,7 +125,10 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   return {
     deeds: [...otherDeedsOf(good), ...(hasWorked ? deedsOfTool(call) : [])],
     tests: saysTestsPassed(printed) ? proven.map(withTests) : proven,
-    written: good.flatMap((part) => filesOf(part).written),
+    written: [
+      ...(hasWorked && !isEdit(call) ? written : []),
+      ...good.map(filesOf).flatMap((files) => files.written.filter((path) => !files.edited.includes(path))),
+    ],
     changed: [
       ...(hasWorked ? [...written, ...deleted] : []),
       ...(countOf(value.appliedFiles) > 0 ? placesOf(value, names) : []),
@@ -127,7 +136,7 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   };
 }
 
-function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
+function leftBy({ call, bad, hasRun, value, code, printed }: Ended, { made }: Memory): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -136,8 +145,14 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
     written: [...(isDeletion ? [] : lost), ...others].filter((path) => extname(path) || isThere(path)),
     deleted: isDeletion ? lost : [],
   };
-  const named = [...bad.map(filesOf), filesOfTool(call), inVain];
+  const spelt = bad.map(filesOf);
+  const onTheWay = spelt.flatMap(({ written }) => written);
+  const hasSource = ({ sources }: WrittenFiles) =>
+    sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
+  const named = [...spelt.filter(hasSource), filesOfTool(call), inVain];
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)];
+  // An agent tries its new script, which may be there to refuse.
+  const isSent = ({ reachesOthers, what }: Deed) => reachesOthers && !made.includes(what);
   const hasBrokenOff =
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
     Number(value.exitCode) > LAST_OWN_CODE ||
@@ -147,12 +162,12 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended): Left {
       named.flatMap(({ written }) => written),
       named.flatMap(({ deleted }) => deleted),
     ),
-    sent: deeds.filter(({ reachesOthers }) => reachesOthers),
+    sent: deeds.filter(isSent),
     tests:
-      hasRun && call.word === 'FAILED' && !NEVER_BEGAN.test(printed)
-        ? testsOf(bad).map((run) => withFaults(run, printed))
+      hasRun && call.word === 'FAILED'
+        ? testsOf(begunParts(bad, value)).map((run) => withFaults(run, printed))
         : [],
-    broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
+    broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !isSent(deed) && isOwnScript(deed)) : [],
   };
 }
 
@@ -176,7 +191,7 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   if (isOwnAffair) turn.noteMadeGood([toolId]);
   if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
   if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
-  const all = leftBy(end);
+  const all = leftBy(end, memory);
   noteTests(turn, all.tests, false);
   const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
   const left = { ...all, broken: all.broken.filter((deed) => !ranWell(deed)) };
@@ -197,7 +212,7 @@ function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCa
  */
 export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   if (!call) return {};
-  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], tries: [] };
+  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], made: [], tries: [] };
   memories.set(turn, memory);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
@@ -205,6 +220,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
   memory.changed = [...memory.changed, ...done.changed];
+  memory.made = [...memory.made, ...done.written];
 
   const before = memory.left;
   const after = before.map((each) => ({ ...each, left: withoutDone(each.left, done, each.answer !== at) }));

@@ -18,6 +18,8 @@ export interface EndedRun {
   readonly isDeed?: true;
   /** By which a script broke off. */
   readonly error?: string;
+  /** Tests, a check or a build that could not even start. They say nothing of the project. */
+  readonly neverBegan?: true;
 }
 
 interface Part extends EndedRun {
@@ -166,16 +168,24 @@ function called(command: string): string {
   return [`${begun} …"`, `${begun} …'`].find((row) => scanEveryCommand(row)) ?? begun;
 }
 
+/** By npm, Python and the TypeScript compiler, of a slip in the call */
+const NEVER_BEGAN =
+  /^(?:npm (?:ERR!|error) Missing script|\S*python[\d.]*: No module named |error TS(?:5|18003))/m;
+
 /** With these words a script breaks off. */
 const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
 
 function named(parts: readonly Part[], said: string): EndedRun[] {
   const errors = said.match(ERROR) ?? [];
-  const broken = parts.filter((part) => hasFailed(part) && kindOf(part.words) !== 'RUN');
+  const failed = parts.filter(hasFailed);
+  const broken = failed.filter((part) => kindOf(part.words) !== 'RUN');
   return parts.map((part) => {
     const { folder, exitCode, words } = part;
     const run = { command: called(part.command), folder, exitCode };
-    if (kindOf(words) === 'RUN') return run;
+    // Of several that failed, none has surely said so.
+    const isSlip = failed.length === 1 && NEVER_BEGAN.test(said);
+    const neverBegan = hasFailed(part) && (isSlip || NOT_BEGUN.includes(exitCode));
+    if (kindOf(words) === 'RUN') return { ...run, ...(neverBegan && { neverBegan }) };
     const error = errors.at(broken.indexOf(part) - broken.length);
     return { ...run, isDeed: true, ...(error && { error }) };
   });
@@ -219,7 +229,7 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
   );
   return {
     hasWorked,
-    runs: hasWorked || isAlone ? [] : named(told, said),
+    runs: hasWorked ? [] : named(told, said).filter(({ neverBegan }) => !isAlone || neverBegan),
     brokeOff: brokeOff || (exitCode !== 0 && !last),
   };
 }

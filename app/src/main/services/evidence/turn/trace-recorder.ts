@@ -158,15 +158,16 @@ export function createTraceRecorder(
     });
     const whole = step(call.argsJson);
     const { runs = [] } = result;
-    const isRunItself = runs.length < 2 && runs.every(hasFailed);
+    const begun = runs.filter(({ neverBegan }) => !neverBegan);
+    const isRunItself = runs.length < 2 && begun.length === runs.length && runs.every(hasFailed);
     if (outcome !== 'FAILED' || isRunItself || steps.length + runs.length >= MAX_STEPS) {
       add(whole);
       return;
     }
     // "The tests pass" stays true of a line in which only the types don't fit.
     const { runClass: _, alsoRuns: __, runRefs: ___, ...rest } = whole;
-    add(rest);
-    for (const run of runs)
+    add(begun.some(hasFailed) ? rest : { ...rest, callEffect: 'READ' });
+    for (const run of begun)
       add({
         ...step(JSON.stringify({ command: run.command })),
         outcome: hasFailed(run) ? 'FAILED' : 'SUCCEEDED',

@@ -13,11 +13,18 @@ const isOf = ({ calls }: Part, { command }: EndedRun): boolean =>
     ),
   );
 
+const isIn = (some: readonly EndedRun[]) => (part: Part) => some.some((run) => isOf(part, run));
+
+/** Those whose run could start: the others say nothing of the project. */
+export const begunParts = (parts: readonly Part[], value: unknown): readonly Part[] => {
+  const isUnbegun = isIn(runsIn(value).filter(({ neverBegan }) => neverBegan));
+  return parts.filter((part) => !isUnbegun(part));
+};
+
 /** Those that failed, and those that never ran because of that. */
 export function undoneParts(parts: readonly Part[], value: unknown): readonly Part[] {
   const { exitCode } = recordOf(value);
   const runs = runsIn(value);
-  const isIn = (some: readonly EndedRun[]) => (part: Part) => some.some((run) => isOf(part, run));
   const named = parts.filter(isIn(runs.filter(hasFailed)));
   // The code of the line is that of its last part.
   const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0;

@@ -12,7 +12,11 @@ export interface WrittenFiles {
   readonly deleted: readonly string[];
   /** Those of them of which a text was to be replaced. */
   readonly edited: readonly string[];
+  /** Without these there is nothing to move or to copy. */
+  readonly sources: readonly string[];
 }
+
+type Named = Partial<Pick<WrittenFiles, 'written' | 'deleted' | 'sources'>>;
 
 const UNSPELT = /[*?[\]{}$`~<>|;]|^$|^&?\d?$|^\/dev\//;
 const EDITS_IN_PLACE = /^-(?!-)\w*i|^--in-place/;
@@ -26,7 +30,7 @@ function editedInPlace({ program, rest }: ProgramCall): string[] {
   return hasFlag ? names : names.slice(1);
 }
 
-function namedBy({ program, rest }: ProgramCall, folder: string): Omit<WrittenFiles, 'edited'> {
+function namedBy({ program, rest }: ProgramCall, folder: string): Named {
   const names = rest.filter((word) => !isFlag(word));
   const isHere = (name: string) => isExistingFile(resolve(folder, name));
   const into = (sources: readonly string[], to = '') =>
@@ -34,20 +38,18 @@ function namedBy({ program, rest }: ProgramCall, folder: string): Omit<WrittenFi
       ? sources.map((name) => join(to, basename(name)))
       : [to];
   const [sources, to] = [names.slice(0, -1), names.at(-1)];
-  const none = { written: [], deleted: [] };
   if (program === 'git') {
     const [verb = '', ...files] = names;
     if (verb === 'mv' || verb === 'rm') return namedBy({ program: verb, rest: files, typed: verb }, folder);
-    return /^(?:checkout|restore)$/.test(verb) ? { ...none, written: files.filter(isHere) } : none;
+    return /^(?:checkout|restore)$/.test(verb) ? { written: files.filter(isHere) } : {};
   }
   const out = rest[rest.findIndex((word) => /^(?:-o|--output)$/.test(word)) + 1] ?? '';
   if (rest.includes(out, 1) && extname(out) && !subCommandReads([program, ...rest]))
-    return { ...none, written: [out] };
-  if (program === 'rm') return { ...none, deleted: names };
-  if (program === 'mv') return { written: into(sources, to), deleted: sources };
-  if (program === 'cp') return { ...none, written: into(sources, to) };
-  if (program === 'tee') return { ...none, written: names };
-  return none;
+    return { written: [out] };
+  if (program === 'rm') return { deleted: names };
+  if (program === 'mv') return { written: into(sources, to), deleted: sources, sources };
+  if (program === 'cp') return { written: into(sources, to), sources };
+  return program === 'tee' ? { written: names } : {};
 }
 
 /** A path as code spells it, or the name of a variable that holds one. */
@@ -93,11 +95,12 @@ export function filesOf({ text, calls, folder, code }: Part): WrittenFiles {
   const inPlace = placed(calls.flatMap(editedInPlace)).filter(isExistingFile);
   return {
     written: [
-      ...placed([...redirectedIn(text), ...named.flatMap(({ written }) => written)]),
+      ...placed([...redirectedIn(text), ...named.flatMap(({ written = [] }) => written)]),
       ...byCode,
       ...inPlace,
     ],
-    deleted: placed(named.flatMap(({ deleted }) => deleted)),
+    deleted: placed(named.flatMap(({ deleted = [] }) => deleted)),
+    sources: placed(named.flatMap(({ sources = [] }) => sources)),
     edited: [...inPlace, ...(REPLACES.test(code) ? byCode.filter(isExistingFile) : [])],
   };
 }
