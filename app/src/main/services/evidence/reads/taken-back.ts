@@ -143,7 +143,7 @@ const wordOf = (files: readonly string[]): string =>
 const unmadeWord = (lines: readonly string[]): string =>
   lines.length === 0
     ? ''
-    : `Below your last answer the user has read “${lines.join('; ')}”. They may have done it themselves since: look before you call it done, and do it if it is missing and they still want it.`;
+    : `Below your last answer the user has read “${lines.join('; ')}”. They may have done it themselves since: look before you call it done, and do it if it is missing and they still want it: \`ordered\` may quote the message before for that.`;
 
 function changedWord(files: readonly string[], isCut = false): string {
   if (files.length === 0) return '';
@@ -177,6 +177,8 @@ interface LastChanges {
   told?: ReadonlyMap<string, State>;
   /** What stands below the last answer. */
   unmade: readonly string[];
+  /** The message that had ordered it. */
+  readonly order?: string | undefined;
   /** The workspace has ended while a turn ran, and nobody knows what that has changed. */
   readonly isCut?: boolean;
 }
@@ -186,7 +188,7 @@ const file = recordFile(() => join(userDataDir(), 'last-changes.json'), { damage
 /** By chat. */
 let lastChanges: Map<string, LastChanges> | undefined;
 
-interface Stored extends Pick<LastChanges, 'unmade' | 'isCut'> {
+interface Stored extends Pick<LastChanges, 'unmade' | 'order' | 'isCut'> {
   readonly files: [string, Left][];
 }
 
@@ -200,10 +202,10 @@ function stored(): Map<string, LastChanges> {
 const known = () => (lastChanges ??= orElse(stored, new Map()));
 
 function save(): void {
-  const chats = [...known()].map(([id, { replaced, told, unmade, isCut }]) => {
+  const chats = [...known()].map(([id, { replaced, told, unmade, order, isCut }]) => {
     const files = [...replaced].map(([real, left]) => [real, { ...left, before: [...left.before] }]);
     // What stands below the answer before, the turn has heard.
-    const last = told ? { unmade: [], isCut: true } : { unmade, isCut };
+    const last = told ? { unmade: [], isCut: true } : { unmade, order, isCut };
     return [id, { ...last, files: files.slice(-LAST_MAX) }];
   });
   attempt('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
@@ -228,6 +230,9 @@ export function forgetChanges(chatId: string): void {
   if (known().delete(chatId)) save();
 }
 
+/** The order that the last answer did not carry out, as the person has read below it. Who asks about that still wants it. */
+export const openOrder = (chatId: string): string => known().get(chatId)?.order ?? '';
+
 /** An order for a film or a picture in which the workspace has noted how it goes. What came to nothing is worth a look. */
 const isCarriedOut = (real: string): boolean =>
   IS_MEDIA_ORDER.test(real) &&
@@ -237,12 +242,13 @@ const wholeRevision = (real: string) => fileRevision(real, MADE_MAX_BYTES);
 
 /**
  * A turn that never began has no changes, and nobody has heard what it was to be told. `unmade`: what the person reads below
- * its answer of files that are not made.
+ * its answer of files that are not made; `order`: the message that it answers.
  */
 export function noteTurnEnd(
   chatId: string,
   own: OwnChanges | undefined,
   unmade: readonly string[] = [],
+  order = '',
 ): void {
   if (!own) return;
   const { replaced = new Map(), told } = known().get(chatId) ?? {};
@@ -270,7 +276,8 @@ export function noteTurnEnd(
     remember(real, change, own.leftIn(real) ?? left.get(real)?.revision ?? null);
   // The chat of last month that goes on today is none of the oldest, and one that changes nothing pushes out no other.
   known().delete(chatId);
-  if (left.size + unmade.length > 0) dropOldest(known().set(chatId, { replaced: left, unmade }), CHATS_MAX);
+  const last = { replaced: left, unmade, order: unmade.length > 0 ? order : undefined };
+  if (left.size + unmade.length > 0) dropOldest(known().set(chatId, last), CHATS_MAX);
   save();
 }
 

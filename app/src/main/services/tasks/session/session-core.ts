@@ -1,6 +1,7 @@
 // What the operations of one turn's session share: its message, its task, its life.
 import { attempt } from '../../../core/attempt.ts';
 import { rememberToolRefusal } from '../../control/control-delivery-journal.ts';
+import { openOrder } from '../../evidence/reads/taken-back.ts';
 import { planRunWords } from '../../task-policy/task-verification-facts.ts';
 import { cutText } from '../contract/exact-text.ts';
 import {
@@ -173,7 +174,7 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
       ownTask,
       selectOwnPlan,
       holdsMessage,
-      lacksOrder: () => lacksOrder(selected(), quotations),
+      lacksOrder: () => lacksOrder(selected(), quotations, openOrder(context.conversationRef)),
       sourceConfirmed,
       boundsOf,
       intentState,
@@ -182,8 +183,10 @@ export function createSessionCore(store: TaskStore, binding: TaskTurnBinding) {
     quoteOrder: (words: string): void => void quotations.push(words),
     hasQuoted: () => quotations.length > 0,
     /** What the person has written for the task, as far as an agent needs it to quote them. */
-    messageText: () =>
-      cutText((selected()?.sources ?? [source]).map((each) => each.text).join('\n'), QUOTED_TEXT),
+    messageText(): string {
+      const texts = (selected()?.sources ?? [source]).map((each) => each.text);
+      return cutText([openOrder(context.conversationRef), ...texts].filter(Boolean).join('\n'), QUOTED_TEXT);
+    },
 
     /** Evidence is read from project files. */
     assertReadAccess(): void {

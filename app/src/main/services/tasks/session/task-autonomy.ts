@@ -35,11 +35,16 @@ export function goesOn({ text }: TaskSource): boolean {
 }
 
 /**
- * Whether the messages may only ask something, and none of the quotations is an order out of them. Under a plan of its own the
+ * Whether the messages may only ask something, and none of the quotations is an order out of them, or out of what is still open. Under a plan of its own the
  * person's word is the plan's card.
  */
-export const lacksOrder = (task: TaskAggregate | null, quotations: readonly string[]): boolean =>
+export const lacksOrder = (
+  task: TaskAggregate | null,
+  quotations: readonly string[],
+  openOrder: string,
+): boolean =>
   isAutonomyPlan(task?.proposal?.plan) &&
+  !quotations.some((words) => isOrderIn(openOrder, words)) &&
   task?.sources.every(({ text }) => onlyAsks(text) && !quotations.some((words) => isOrderIn(text, words))) ===
     true;
 

@@ -76,6 +76,26 @@ test('an agent that quotes an order out of an earlier message hears which messag
   expect(await run(line)).toMatchObject({ word: expect.stringContaining('in `ordered`') });
 });
 
+test('who asks about what stands below the last answer as not changed still wants it', async () => {
+  const chat = openChat('auto');
+  const order = 'Give the page the title New.';
+  const line = 'sed -i s/Old/New/ index.html';
+  const run = (turn: ReturnType<typeof chat.startTurn>, more: object) =>
+    turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: chat.root, ...more });
+  const first = chat.startTurn(order, { commandTools: true });
+  await run(first, { tryOut: true });
+  first.tools.noteText('`index.html` is up to date.');
+  expect(statusLine(first)).toEqual(['Not changed: index.html']);
+  first.tools.close();
+  const second = chat.startTurn('It says not changed??', { commandTools: true });
+  second.readMap.noteReadOutput(chat.at('index.html'), PAGE);
+  expect(await run(second, { ordered: 'Delete the page.' })).toMatchObject({
+    code: 'TASK_MESSAGE_ONLY_ASKS',
+    word: expect.stringContaining(order),
+  });
+  expect(await run(second, { ordered: order })).toMatchObject({ value: { appliedNames: ['index.html'] } });
+});
+
 test('who calls one file of a mere try done is told of all that it has left, and so is the agent with the next message', async () => {
   const { run, tools } = openTurn('auto', 'Write the letters anew, and the PDF again.');
   const line = 'for n in 1 2; do echo Dear > letter-$n.csv; done; sed -i s/Old/New/ index.html';

@@ -378,7 +378,8 @@ export function createTurnTools(
       opened?.close();
       for (const { places } of commandAccess.values()) places.close();
       removeShown(userSource.conversationRef);
-      noteTurnEnd(userSource.conversationRef, lifecycle?.readMap?.ownChanges(), asides.unmade);
+      const { conversationRef, text } = userSource;
+      noteTurnEnd(conversationRef, lifecycle?.readMap?.ownChanges(), asides.unmade, text);
       const conversation = lifecycle?.conversation?.();
       if (conversation && lifecycle?.readMap) keepSeen(conversation, lifecycle.readMap);
     },
