@@ -57,8 +57,7 @@ function provenOutcome(run: ClaudeRun, block: Frame): CallOutcome {
   const call = run.steps.callById(textOf(block.tool_use_id));
   if (run.appToolIds.has(textOf(block.tool_use_id)))
     return (
-      trialOutcome(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? ''), run.steps.hasPassedTests) ??
-      outcome
+      trialOutcome(soleTextOf(block) ?? '', parseRecord(call?.callArgs ?? ''), run.steps.hasTested) ?? outcome
     );
   if (call?.callName !== 'Bash') return outcome;
   const line = parseRecord(call.callArgs)?.command;

@@ -101,7 +101,7 @@ export function workspaceToolOutcome(item: Frame): StepWord | StepOutcome | unde
 }
 
 /** The outcome that counts for the turn's evidence, where it differs from that one. */
-export const workspaceTrial = (item: Frame, hasPassed: () => boolean) =>
-  trialOutcome(workspaceAnswer(item) ?? '', item.arguments, hasPassed);
+export const workspaceTrial = (item: Frame, hasEnded: Parameters<typeof trialOutcome>[2]) =>
+  trialOutcome(workspaceAnswer(item) ?? '', item.arguments, hasEnded);
 
 export const mcpCallName = (server: string, tool: string): string => `mcp__${server}__${tool}`;

@@ -77,7 +77,7 @@ function noteOutcome(core: CodexCore, turn: CodexTurn, item: Frame, thread: Call
   const word =
     outcome === 'DECLINED'
       ? outcome
-      : (workspaceTrial(item, stepsOf(turn).hasPassedTests) ?? workspaceToolOutcome(item) ?? outcome);
+      : (workspaceTrial(item, stepsOf(turn).hasTested) ?? workspaceToolOutcome(item) ?? outcome);
   // The person's Stop proves nothing against a step: "The tests pass" stays true when the next run is cut off.
   if (word) noteStepEnd(turn, item, word === 'FAILED' && isStopWanted(turn) ? 'UNKNOWN' : word);
   return outcome;

@@ -75,22 +75,29 @@ export function appAnswerOutcome(text: string, call: unknown): StepWord | null {
   return ok ? 'SUCCEEDED' : 'FAILED';
 }
 
+/** Tests passed beside changes, or a link to a library, that the line had made before and that are gone. */
+export const passedOnTrial = (line: string, { exitCode, unkeptFiles, droppedFiles }: Frame): boolean =>
+  exitCode === 0 && !lineBeginsWithRun(line) && listOf(unkeptFiles).length + listOf(droppedFiles).length > 0;
+
 /**
- * Tests that fail with a change which is gone say nothing of the project: somebody tried whether they notice a fault. For
- * the turn's evidence that was no run, unless the same line had tested the project before. Where none `hasPassed` in the
- * turn, the trial is all that "The tests pass" can speak of.
+ * Tests of a change which is gone say nothing of the project: somebody tried whether they notice a fault, or whether a mend
+ * helps. For the turn's evidence that was no run, unless the same line had tested the project before. Where none of the turn's
+ * tests `hasEnded` otherwise, the trial is all that "The tests pass" can speak of.
  */
 export function trialOutcome(
   answer: string,
   call: unknown,
-  hasPassed: () => boolean,
+  hasEnded: (word: 'SUCCEEDED' | 'FAILED') => boolean,
 ): 'INTERRUPTED' | 'UNKNOWN' | undefined {
-  const value = recordOf(parseRecord(answer)?.value);
+  const { ok, value: told } = parseRecord(answer) ?? {};
+  const value = recordOf(told);
   const { commandOutcome, isChangeLost, stdout } = value;
+  if (ok === true && passedOnTrial(lineOfCall(call), value) && runClassOf(call) === 'TEST')
+    return hasEnded('FAILED') ? 'INTERRUPTED' : undefined;
   if (commandOutcome !== 'FAILED' || runClassOf(call) !== 'TEST') return undefined;
-  if (onlyPutsAside(lineOfCall(call), value)) return hasPassed() ? 'INTERRUPTED' : undefined;
+  if (onlyPutsAside(lineOfCall(call), value)) return hasEnded('SUCCEEDED') ? 'INTERRUPTED' : undefined;
   if (isChangeLost !== true) return undefined;
-  if (!lineBeginsWithRun(lineOfCall(call))) return hasPassed() ? 'INTERRUPTED' : undefined;
+  if (!lineBeginsWithRun(lineOfCall(call))) return hasEnded('SUCCEEDED') ? 'INTERRUPTED' : undefined;
   return firstRunPassed(stdout) ? 'UNKNOWN' : undefined;
 }
 

@@ -51,6 +51,18 @@ test.each([
   expect(trialOutcome(answer, call, () => false)).toBeUndefined();
 });
 
+test.each([
+  ['ln -s ../../packages/ui node_modules/@marlin/ui; npm test', { droppedFiles: ['node_modules/'] }, true],
+  ['sed -i s/a/b/ x.ts && npm test', { unkeptFiles: ['x.ts'] }, true],
+  ['npm test; sed -i s/a/b/ x.ts', { unkeptFiles: ['x.ts'] }, false],
+  ['sed -i s/a/b/ x.ts && npm test', { appliedFiles: 1 }, false],
+])('whether the tests of `%s` passed only with what is gone: %j', (line, told, isTrial) => {
+  const call = { executable: 'bash', argv: ['-c', line] };
+  const answer = JSON.stringify({ ok: true, value: { exitCode: 0, ...told } });
+  expect(trialOutcome(answer, call, () => true)).toBe(isTrial ? 'INTERRUPTED' : undefined);
+  expect(trialOutcome(answer, call, () => false)).toBeUndefined();
+});
+
 const OK = 'test result: ok. 9 passed; 0 failed;\n';
 const RED = 'test result: FAILED. 8 passed; 1 failed;\n';
 test.each([

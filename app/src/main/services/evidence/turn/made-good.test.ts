@@ -180,6 +180,15 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['npm test 2>&1 | grep "^ok"', { said: 'ok 1 - sums' }],
   ],
   [
+    'tests that passed only with a change that was not kept',
+    ['npm test'],
+    ['npm test', FAILED],
+    [
+      'sed -i s/a/b/ a.md && npm test',
+      { said: PASSED, value: { exitCode: 0, notAppliedFiles: 1, unkeptFiles: ['a.md'] } },
+    ],
+  ],
+  [
     'tests whose end was cut off, in a shell that tells nothing of it',
     ['npm test'],
     ['npm test', FAILED],
@@ -297,6 +306,13 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     [],
     [['varnolt_file_create', 'publish.sh'], makes('publish.sh')],
     ['bash publish.sh minor', failed('Save these changes first')],
+  ],
+  [
+    'a new check, which finds what it is to find',
+    [],
+    [['varnolt_file_create', 'untested.js'], makes('untested.js')],
+    ['npm run untested', failed("ENOENT: 'packages'\n\nNode.js v22.1.0")],
+    ['npm run untested', failed('Without a test: types')],
   ],
   ['a release that was started in another way', [], ['./release.sh', FAILED], ['bash release.sh']],
   [
@@ -484,7 +500,8 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ...{ 'a.md': 'a', 'b.md': 'b', 'fill.js': '', 'mail.py': '', 'release.sh': '', 'send.js': '' },
     'remind.ts': 'import nodemailer',
     'report.ts': '',
-    'package.json': '{"scripts":{"remind":"tsx remind.ts","report":"tsx report.ts"}}',
+    'package.json':
+      '{"scripts":{"remind":"tsx remind.ts","report":"tsx report.ts","untested":"node untested.js"}}',
   };
   expect(red(tree, calls)).toEqual(items);
 });

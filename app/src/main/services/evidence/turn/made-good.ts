@@ -1,13 +1,14 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
 import { extname } from 'node:path';
+import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
-import { lostPlacesOf, placesOf } from './claude-task-actions.ts';
-import { type Deed, deedsOf, isOwnScript } from './deeds.ts';
+import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
+import { type Deed, deedsOf, isOwnScript, runsOneOf } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { provesRun, saysTestsPassed } from './hidden-failure.ts';
@@ -87,12 +88,21 @@ function endOf(call: EndedCall, answer: string): Ended {
   return { call, parts, bad, hasRun, value, code: textOf(code), printed };
 }
 
-const testsOf = (parts: readonly Part[]): TestRun[] =>
-  parts.flatMap(({ calls, folder }) => calls.flatMap((call) => testRunOf(call, folder) ?? []));
-const otherDeedsOf = (parts: readonly Part[]): Deed[] =>
+/** An agent's new script is none of the project's tests, whatever its name. */
+const runOf = (call: ProgramCall, folder: string, { made }: Memory): TestRun | undefined =>
+  runsOneOf(made, call, folder) ? undefined : testRunOf(call, folder);
+const testsOf = (parts: readonly Part[], memory: Memory): TestRun[] =>
+  parts.flatMap(({ calls, folder }) => calls.flatMap((call) => runOf(call, folder, memory) ?? []));
+const otherDeedsOf = (parts: readonly Part[], memory: Memory): Deed[] =>
   parts.flatMap((part) =>
-    deedsOf({ ...part, calls: part.calls.filter((call) => !testRunOf(call, part.folder)) }),
+    deedsOf({ ...part, calls: part.calls.filter((call) => !runOf(call, part.folder, memory)) }),
   );
+
+/** In contrast to a script that ended with a word of its own. */
+const hasBrokenOff = ({ value, printed }: Ended): boolean =>
+  [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
+  Number(value.exitCode) > LAST_OWN_CODE ||
+  listOf(value.otherProjects).length > 0;
 
 const deedsOfTool = ({ name }: EndedCall): Deed[] =>
   SENDING_TOOL.test(name) ? [{ typed: '', what: name, input: [], folder: '', reachesOthers: true }] : [];
@@ -113,18 +123,24 @@ const isNoted = ({ name, args }: EndedCall): boolean =>
 
 const isEdit = ({ name }: EndedCall): boolean => /edit$/i.test(name);
 
-function doneBy({ call, parts, bad, value, printed }: Ended): Done {
+function doneBy(end: Ended, memory: Memory): Done {
+  const { call, parts, bad, hasRun, value, printed } = end;
   const hasWorked = call.word === 'SUCCEEDED';
   const good = parts.filter((part) => !bad.includes(part));
   const isTold = (part: Part) => !hasWorked || isNoted(call) || isToldByCode(parts, parts.indexOf(part));
   const proven = good.flatMap((part) =>
-    testsOf([part]).filter(({ run }) => isTold(part) || provesRun(run, printed)),
+    testsOf([part], memory).filter(({ run }) => isTold(part) || provesRun(run, printed)),
   );
   const { written, deleted } = filesOfTool(call);
   const names = [value.appliedNames, value.deletedNames, value.movedNames].flatMap(listOf);
   return {
-    deeds: [...otherDeedsOf(good), ...(hasWorked ? deedsOfTool(call) : [])],
-    tests: saysTestsPassed(printed) ? proven.map(withTests) : proven,
+    deeds: [...otherDeedsOf(good, memory), ...(hasWorked ? deedsOfTool(call) : [])],
+    answered: hasRun && !hasBrokenOff(end) ? otherDeedsOf(bad, memory) : [],
+    tests: passedOnTrial(lineIn(call), value)
+      ? []
+      : saysTestsPassed(printed)
+        ? proven.map(withTests)
+        : proven,
     written: [
       ...(hasWorked && !isEdit(call) ? written : []),
       ...good.map(filesOf).flatMap((files) => files.written.filter((path) => !files.edited.includes(path))),
@@ -136,7 +152,8 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   };
 }
 
-function leftBy({ call, bad, hasRun, value, code, printed }: Ended, { made }: Memory): Left {
+function leftBy(end: Ended, memory: Memory): Left {
+  const { call, bad, hasRun, value, code, printed } = end;
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -150,13 +167,9 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended, { made }: Me
   const hasSource = ({ sources }: WrittenFiles) =>
     sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
   const named = [...spelt.filter(hasSource), filesOfTool(call), inVain];
-  const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)];
+  const deeds = [...otherDeedsOf(bad, memory), ...deedsOfTool(call)];
   // An agent tries its new script, which may be there to refuse.
-  const isSent = ({ reachesOthers, what }: Deed) => reachesOthers && !made.includes(what);
-  const hasBrokenOff =
-    [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
-    Number(value.exitCode) > LAST_OWN_CODE ||
-    listOf(value.otherProjects).length > 0;
+  const isSent = ({ reachesOthers, what }: Deed) => reachesOthers && !memory.made.includes(what);
   return {
     files: leftFiles(
       named.flatMap(({ written }) => written),
@@ -165,9 +178,9 @@ function leftBy({ call, bad, hasRun, value, code, printed }: Ended, { made }: Me
     sent: deeds.filter(isSent),
     tests:
       hasRun && call.word === 'FAILED'
-        ? testsOf(begunParts(bad, value)).map((run) => withFaults(run, printed))
+        ? testsOf(begunParts(bad, value), memory).map((run) => withFaults(run, printed))
         : [],
-    broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !isSent(deed) && isOwnScript(deed)) : [],
+    broken: hasRun && hasBrokenOff(end) ? deeds.filter((deed) => !isSent(deed) && isOwnScript(deed)) : [],
   };
 }
 
@@ -216,7 +229,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   memories.set(turn, memory);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
-  const done = doneBy(end);
+  const done = doneBy(end, memory);
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
   memory.changed = [...memory.changed, ...done.changed];

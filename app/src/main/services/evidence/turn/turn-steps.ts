@@ -291,7 +291,8 @@ export function createTurnSteps(scope: StepScope = {}) {
     },
     /** The session of the turn's task notes them, the feed and the answer door ask for them. */
     refusedEdits: createRefusedEdits(),
-    hasPassedTests: (): boolean => steps.some(([{ args }, word]) => word === 'SUCCEEDED' && runsTests(args)),
+    hasTested: (ended: StepWord): boolean =>
+      steps.some(([{ args }, word]) => word === ended && runsTests(args)),
     settle,
     hold(id: string): void {
       if (held.size < HELD_CAP) held.add(id);
