@@ -189,7 +189,8 @@ async function workInOwn({ isLarge }: Run, change: CopyChange, mine: string, isR
   if (made.isGone) return { isThere: true, isKept: false, isRun, edits: [] };
   // Who opens their letter and changes a day there leaves the rest. What an order changes in a list is told by its cells.
   const isOnlyChanged =
-    mine === path && (hasSameWriter(mine, made.at) || (!isRun && /\.(?:xls[mx]|ods)$/i.test(path)));
+    [mine, path].every((each) => hasSameWriter(each, made.at)) ||
+    (mine === path && !isRun && /\.(?:xls[mx]|ods)$/i.test(path));
   if (isOnlyChanged) return { isThere: !isRun, isKept: true, isRun, edits: [UNSURE] };
   const work = isLarge ? undefined : await compare(change, { mine }, [], true);
   const isKept = work?.isKept ?? isSameDocument(mine, made.at);

@@ -293,6 +293,17 @@ test('once an agent has brought back the person’s letter and changed in it onl
   expect((await answer(inAll)).below).not.toContain('letter.docx');
 });
 
+test('a sentence that one answer adds to a letter after its program’s run takes away nothing of what the run before had written', async () => {
+  const { answer, save } = projectWith('letter.docx');
+  const bill = ['Dear bakery', 'Used: 632 kWh', 'To pay: 23 euros'];
+  await save('letter.docx', 'Python', 'Dear bakery', 'Used: 37825 kWh', 'To pay: 12920 euros');
+  await save('next', 'Python', ...bill);
+  await save('added', 'Python', ...bill, 'We are sorry for the wrong bill.');
+  const { heard, below } = await answer(MAKE, 'cat added > letter.docx');
+  expect(heard).toEqual([undefined, undefined]);
+  expect(below).not.toContain('letter.docx');
+});
+
 test('what a script has written in the person’s terminal is no handwork, but a page that they have saved since is', async () => {
   const chat = openChat('auto');
   const files = ['chart.pdf', 'notes.md', 'sums.csv'];
