@@ -1,9 +1,12 @@
 // `npx tsc | head` ends with the code of `head`, and `node send.js; ls` with that of `ls`. So the shell notes how each part of a
 // line has ended, and tells it at the end of stderr. What that means for the line is said here.
+import { basename, join } from 'node:path';
+import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { scanEveryCommand, withoutLiteralDocuments } from '../../../../control-core/commands/line-scanner.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { BROKE_OFF, callsIn, goesIntoFile, kindOf, mayWrite, programOf, saysNo } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 import { PART_NOTES } from './part-notes.ts';
@@ -172,6 +175,14 @@ function called(command: string): string {
 const NEVER_BEGAN =
   /^(?:npm (?:ERR!|error) Missing script|\S*python[\d.]*: No module named |error TS(?:5|18003))/m;
 
+/** `npx prettier --check .` where the project has none, and no command has the network to fetch it. */
+function isMissing({ words, folder }: Part): boolean {
+  const { program, rest = [] } = programCallsIn(words).at(-1) ?? {};
+  const name = basename(rest.find((word) => !isFlag(word)) ?? '');
+  const folders = folder.split('/').map((_, at, names) => names.slice(0, at + 1).join('/'));
+  return program === 'npx' && !folders.some((each) => isThere(join(each || '/', 'node_modules/.bin', name)));
+}
+
 /** With these words a script breaks off. */
 const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
 
@@ -184,7 +195,7 @@ function named(parts: readonly Part[], said: string): EndedRun[] {
     const run = { command: called(part.command), folder, exitCode };
     // Of several that failed, none has surely said so.
     const isSlip = failed.length === 1 && NEVER_BEGAN.test(said);
-    const neverBegan = hasFailed(part) && (isSlip || NOT_BEGUN.includes(exitCode));
+    const neverBegan = hasFailed(part) && (isSlip || NOT_BEGUN.includes(exitCode) || isMissing(part));
     if (kindOf(words) === 'RUN') return { ...run, ...(neverBegan && { neverBegan }) };
     const error = errors.at(broken.indexOf(part) - broken.length);
     return { ...run, isDeed: true, ...(error && { error }) };
