@@ -34,6 +34,8 @@ export interface MissingEdit {
   readonly words: string;
   /** They were to go. */
   readonly isRemoval?: true;
+  /** The whole path, where a command was to change it: its step names no file. */
+  readonly file?: string;
 }
 
 /** What a step was surely to do, and the person would miss. */

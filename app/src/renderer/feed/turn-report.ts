@@ -107,7 +107,7 @@ export function turnReportSections(
   const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
   // No file stands there and under "Done" at once: of such a one only this step is missing.
   const isEditMissing = (path: string) =>
-    steps.some(({ missing = [], name }) => missing.length > 0 && path.endsWith(`/${name}`));
+    steps.some(({ missing = [], name }) => missing.some(({ file = `/${name}` }) => path.endsWith(file)));
   const notDone = (deed: (typeof DEEDS)[number], path: string, label: string) =>
     // That edit says more.
     isEditMissing(path)
@@ -123,8 +123,13 @@ export function turnReportSections(
     leftUndone = [],
     unseenProjects,
   }: ReportStep) {
-    const edits = missing.map(({ words, isRemoval }) =>
-      words ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, { file: name, words }) : label,
+    const edits = missing.map(({ words, isRemoval, file }) =>
+      words
+        ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, {
+            file: file ? shownName(paths, file, home) : name,
+            words,
+          })
+        : label,
     );
     const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
     const inItsProject = (run: string) =>

@@ -4,8 +4,8 @@ import { extname } from 'node:path';
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { isThere } from '../../../core/safe/index.ts';
-import { asListed } from '../../files/index.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { isThere, readPlainFile } from '../../../core/safe/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
 import { type Deed, deedsOf, isOwnScript, runsOneOf } from './deeds.ts';
@@ -19,6 +19,7 @@ import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { begunParts, undoneParts } from './undone-parts.ts';
+import { vainEdits } from './vain-edits.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
@@ -188,17 +189,23 @@ const isLook = ({ text }: Part) => onlyLooks(text);
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
-/** `sed` and `replace` say nothing where they find nothing. What was changed before may be right by now. */
-function editsInVain({ parts, value }: Ended, { changed }: Memory): Left {
-  const hasChanged = countOf(value.appliedFiles) + countOf(value.notAppliedFiles) > 0;
-  const edited = hasChanged ? [] : parts.flatMap((part) => filesOf(part).edited);
-  return { ...NOTHING, files: leftFiles(edited, []).filter(({ path }) => !changed.includes(asListed(path))) };
+/**
+ * The first edit of a line that found nothing to replace. It is missing like one that was refused: the answer may not claim it,
+ * and of others the person reads beside the answer.
+ */
+function vainEditOf({ refusedEdits }: Turn, toolId: string, { call, parts, bad, value }: Ended) {
+  const isKept = call.word === 'SUCCEEDED' || countOf(value.appliedFiles) > 0;
+  if (!isKept || countOf(value.notAppliedFiles) > 0) return undefined;
+  const [first, ...others] = vainEdits(parts.filter((part) => !bad.includes(part)));
+  for (const edit of [...(first ? [first] : []), ...others])
+    refusedEdits.note(edit, () => orElse(() => `${readPlainFile(edit.path)}`, undefined));
+  const missing = first && refusedEdits.name(toolId, first);
+  return missing && { ...missing, file: first.path };
 }
 
 /** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */
 function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
   const { call, parts, value, code } = end;
-  if (call.word === 'SUCCEEDED') return editsInVain(end, memory);
   const isOwnAffair =
     [DECLINED, ...UNWANTED].includes(code) || value.onlyAsked === true || FILE_LOOKS.test(call.name);
   if (isOwnAffair) turn.noteMadeGood([toolId]);
@@ -243,8 +250,9 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const isWork = hasWorked && !end.parts.every(isLook);
   turn.noteMadeGood([...settled, ...(isWork ? memory.tries.splice(0) : [])]);
 
-  const missingEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
-  const left = missingEdit ? undefined : ownLeft(turn, memory, toolId, end);
+  const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
+  const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
+  const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
   const own = left && sizeOf(left) > 0 ? [{ toolId, answer: at, left }] : [];
   const isNothing = !hasWorked && left && own.length === 0;
   memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);

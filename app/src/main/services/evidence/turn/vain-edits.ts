@@ -1,0 +1,76 @@
+// `sed -i` and `replace` say nothing where they find nothing. Then what they were to replace still stands in the file, and the
+// new text does not.
+import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import { orElse } from '../../../core/attempt.ts';
+import { readPlainFile } from '../../../core/safe/index.ts';
+import type { Edit } from './edit-in-words.ts';
+import type { Part } from './line-parts.ts';
+import { filesOf } from './written-files.ts';
+
+type Replacement = Omit<Edit, 'path'>;
+
+/** `s/a/b/`, also with an address before it */
+const SUBSTITUTES = /(?<![A-Za-z_.\\])s([/|#,:!@])((?:\\.|(?!\1).)+)\1((?:\\.|(?!\1).)+)\1/gs;
+/** What only the shell or the program knows. */
+const COMPUTED = /\$|(?<!\\)&|\\\d|`/;
+
+const STRING = /[rb]?(?:"""[\s\S]*?"""|'''[\s\S]*?'''|"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|`[^`]*`)/
+  .source;
+const HOLDS = new RegExp(`([\\p{L}_]\\w*) *= *(${STRING})`, 'gu');
+const REPLACES = new RegExp(
+  `\\.(?:replace(?:All)?|sub)\\(\\s*(${STRING}|/(?:\\\\.|[^/\\n])+/\\w*|[\\p{L}_]\\w*)\\s*,\\s*(${STRING}|[\\p{L}_]\\w*)\\s*[,)]`,
+  'gu',
+);
+
+const plain = (text: string) =>
+  text.replace(/\\([nt]|.)/gs, (_, sign) => ({ n: '\n', t: '\t' })[String(sign)] ?? String(sign));
+const PATTERN_SIGNS = /\\[bBdDsSwW<>]|\[[^\]]*\]|\\?[{}()*+?|^$]/g;
+
+function replacedByCode(code: string): Replacement[] {
+  const held = new Map([...code.matchAll(HOLDS)].map(([, name = '', text = '']) => [name, text]));
+  const textOf = (word = '') => (/^[\p{L}_]\w*$/u.test(word) ? held.get(word) : word);
+  return [...code.matchAll(REPLACES)].flatMap(([, from, to]) => {
+    const [old, text] = [textOf(from), textOf(to)].map((word) =>
+      word?.replace(/^[rb]?("""|'''|["'`/])([\s\S]*)\1\w*$/, '$2'),
+    );
+    return old && text && !text.includes('${') ? { old, text } : [];
+  });
+}
+
+const replacementsIn = ({ calls, code }: Part): Replacement[] => [
+  ...calls
+    .flatMap(({ rest }) => rest)
+    .flatMap((word) => [...word.matchAll(SUBSTITUTES)])
+    .flatMap(([, , old = '', text = '']) => (COMPUTED.test(text) || /\$\w/.test(old) ? [] : { old, text })),
+  ...replacedByCode(code),
+];
+
+/** Whether its words stand there together, and none that was to take their place. */
+function stands(old: readonly string[], text: readonly string[], file: readonly string[]): boolean {
+  const gone = old.filter((word) => !text.includes(word));
+  const [first] = gone;
+  if (first === undefined) return old.length > 0 && ` ${file.join(' ')} `.includes(` ${old.join(' ')} `);
+  const span = old.length * 2;
+  return file.some((word, at) => {
+    if (word !== first) return false;
+    const near = new Set(file.slice(Math.max(0, at - span), at + span));
+    return (
+      gone.every((each) => near.has(each)) && old.filter((each) => near.has(each)).length * 2 > old.length
+    );
+  });
+}
+
+/** For parts of a line that have run, and whose changes are kept. */
+export function vainEdits(parts: readonly Part[]): Edit[] {
+  return parts.flatMap((part) => {
+    const { edited } = filesOf(part);
+    const files = edited.map((path) => ({ path, content: orElse(() => `${readPlainFile(path)}`, '') }));
+    return (edited.length > 0 ? replacementsIn(part) : []).flatMap((each) => {
+      const [old, text] = [plain(each.old.replace(PATTERN_SIGNS, ' ')), plain(each.text)];
+      const stems = stemsOf(text);
+      if (stems.length === 0 || files.some(({ content }) => content.includes(text))) return [];
+      const left = files.find(({ content }) => stands(stemsOf(old), stems, stemsOf(content)));
+      return left ? { path: left.path, old, text } : [];
+    });
+  });
+}
