@@ -193,11 +193,13 @@ const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
  * The first edit of a line that found nothing to replace. It is missing like one that was refused: the answer may not claim it,
  * and of others the person reads beside the answer.
  */
-function vainEditOf({ refusedEdits }: Turn, toolId: string, { call, parts, bad, value }: Ended) {
-  const isKept = call.word === 'SUCCEEDED' || countOf(value.appliedFiles) > 0;
-  if (!isKept || countOf(value.notAppliedFiles) > 0) return undefined;
-  const [first, ...others] = vainEdits(parts.filter((part) => !bad.includes(part)));
-  for (const edit of [...(first ? [first] : []), ...others])
+function vainEditOf({ refusedEdits }: Turn, toolId: string, { parts, bad, value }: Ended) {
+  const edits = vainEdits(
+    parts.filter((part) => !bad.includes(part)),
+    value,
+  );
+  const [first] = edits;
+  for (const edit of edits)
     refusedEdits.note(edit, () => orElse(() => `${readPlainFile(edit.path)}`, undefined));
   const missing = first && refusedEdits.name(toolId, first);
   return missing && { ...missing, file: first.path };

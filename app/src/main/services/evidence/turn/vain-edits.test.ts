@@ -42,7 +42,7 @@ test.each<[line: string, ...missing: string[]]>([
   [python("s = s.replace(' ', '_')")],
 ])('%j has found nothing to replace: %j', (line, ...missing) => {
   const folder = projectFolder(TREE);
-  const edits = vainEdits(partsOf({ line, folder }));
+  const edits = vainEdits(partsOf({ line, folder }), {});
   expect(edits.map(({ path, text }) => `${relative(folder, path)}: ${text}`)).toEqual(missing);
 });
 

@@ -1,12 +1,14 @@
 // `sed -i` and `replace` say nothing where they find nothing. Then what they were to replace still stands in the file, and the
 // new text does not.
 import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import { countOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
 import type { Edit } from './edit-in-words.ts';
 import type { Part } from './line-parts.ts';
 import { filesOf } from './written-files.ts';
 
+type Value = Readonly<Record<string, unknown>>;
 type Replacement = Omit<Edit, 'path'>;
 
 /** `s/a/b/`, also with an address before it */
@@ -60,8 +62,9 @@ function stands(old: readonly string[], text: readonly string[], file: readonly 
   });
 }
 
-/** For parts of a line that have run, and whose changes are kept. */
-export function vainEdits(parts: readonly Part[]): Edit[] {
+/** For parts of a line that have run. What it has changed only in its copy is told as that. */
+export function vainEdits(parts: readonly Part[], { publication, notAppliedFiles }: Value): Edit[] {
+  if (publication === 'NOT_APPLIED' || countOf(notAppliedFiles) > 0) return [];
   return parts.flatMap((part) => {
     const { edited } = filesOf(part);
     const files = edited.map((path) => ({ path, content: orElse(() => `${readPlainFile(path)}`, '') }));

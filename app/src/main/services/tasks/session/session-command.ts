@@ -14,7 +14,10 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
+import { partsOf } from '../../evidence/turn/line-parts.ts';
+import { vainEdits } from '../../evidence/turn/vain-edits.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -213,7 +216,12 @@ export async function executeCommand(
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
       return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
+  const parts = partsOf({ line, folder: asked.cwd });
+  const notReplaced = vainEdits(parts, recordOf(result.value)).map(
+    (edit) => `${relative(root, edit.path)} (${editInWords(edit, false).words})`,
+  );
   const told = {
+    ...(notReplaced.length > 0 && { notReplaced }),
     ...(isTry && { onlyAsked: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
