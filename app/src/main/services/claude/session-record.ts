@@ -6,29 +6,20 @@ import { isFolder, namesIn } from '../../core/look-up.ts';
 import { isSafeArg, readPlainFile } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { takeAway } from '../engines/engine-homes.ts';
+import { lackingIn } from '../engines/lost-answers.ts';
 import type { CarriedMessage } from '../engines/queued-message.ts';
 
 const foldersIn = (folder: string): string[] => namesIn(folder).map((name) => join(folder, name));
 const recordFolders = () => foldersIn(join(userDataDir(), 'claude-home/projects'));
 
-const END_CHARS = 80;
-/** Of an answer's last paragraph, as it stands in the record: what was said before a step stands there by itself. */
-const endOf = (answer: string): string =>
-  JSON.stringify(answer.trim().split('\n\n').at(-1)?.slice(-END_CHARS)).slice(1, -1);
-
-/** So many of the chat's last messages are to be told again: a full disk has kept the answers to them out of the record. */
-export function lackingIn(sessionId: string, messages: readonly CarriedMessage[]): number {
-  const answers = messages.flatMap(({ text, sid }, at) => (sid === sessionId ? [{ text, at }] : []));
-  if (!isSafeArg(sessionId) || !answers[0]) return 0;
-  const record = recordFolders()
-    .map((folder) => orElse(() => readPlainFile(join(folder, `${sessionId}.jsonl`)), undefined))
-    .find(Boolean);
-  if (!record) return 0;
-  // A record may be long, and its last answer stands at its end.
-  const known = answers.findLastIndex(({ text }) => record.lastIndexOf(endOf(text)) >= 0);
-  const lost = answers[known + 1];
-  // With its question.
-  return lost ? messages.length - Math.max(0, lost.at - 1) : 0;
+/** So many of the chat's last messages the program no longer knows. */
+export function forgottenIn(sessionId: string, messages: readonly CarriedMessage[]): number {
+  if (!isSafeArg(sessionId)) return 0;
+  const read = () =>
+    recordFolders()
+      .map((folder) => orElse(() => readPlainFile(join(folder, `${sessionId}.jsonl`)), undefined))
+      .find(Boolean);
+  return lackingIn(read, sessionId, messages);
 }
 
 /** Removes what the Claude program keeps of one conversation: its record, its sub-agents' and its pictures. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { installRealCodex, realCodexMayRun } from '../../../../test/doubles/codex-program.ts';
@@ -6,6 +6,7 @@ import { type CodexService, startCodexService } from '../../../../test/doubles/c
 import { toolScript } from '../../../../test/doubles/tool-script.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import type { ChatMessage } from '../../../shared/chat-records.ts';
 import { configureToolLabels } from '../engines/tool-labels.ts';
 import { resultingText } from '../evidence/changes/agent-change-facts.ts';
 import { enable, enabledProject } from '../evidence/project/testing/enabled-project.ts';
@@ -225,6 +226,35 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
       expect(heard.split('switched on no project')).toHaveLength(2);
     },
   );
+
+  test('an answer that a full disk kept out of the record is told to a new server, once', async () => {
+    const chat: ChatMessage[] = [];
+    const { start } = real();
+    let threadId = '';
+    const turn = async (text: string) => {
+      const asked = start(text, { threadId, chat });
+      await asked.over;
+      threadId = asked.threadId();
+      chat.push({ role: 'user', text }, { role: 'bot', text: asked.shown() });
+      return JSON.stringify(service.requests.at(-1)?.input);
+    };
+    await turn('say hello');
+    engine.stopAppServerForAuth();
+    const sessions = join(home, 'data/codex-home-codex/sessions');
+    const name = readdirSync(sessions, { recursive: true, encoding: 'utf8' }).find((each) =>
+      each.includes(threadId),
+    );
+    const record = join(sessions, name ?? '');
+    const lines = readFileSync(record, 'utf8').split('\n');
+    const end = lines.findIndex(
+      (line) => line.includes('"AgentMessage"') || line.includes('"role":"assistant"'),
+    );
+    writeFileSync(record, [...lines.slice(0, end), ''].join('\n'));
+    for (const text of ['@@say Which?', '@@say And then?']) {
+      expect((await turn(text)).split('Ты: Hello from the double.')).toHaveLength(2);
+      engine.stopAppServerForAuth();
+    }
+  });
 
   test('the agent can’t set a goal, for which the server would begin turns by itself', async () => {
     await real().start('say hello').over;

@@ -81,20 +81,24 @@ export function chatBefore<Rec extends QueuedMessage>(
     return [words, ...fileBlocks(files), doneBefore(message, t)].filter(Boolean).join('\n\n');
   }
   const all = attempt(() => chatStore.readJournalSync(agent, chatId))?.messages ?? [];
+  const meta = attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {};
+  /** Of Codex a chat has one conversation. */
+  const sidOf = ({ role, sid, cut }: ChatMessage) =>
+    role === 'bot' && !cut ? sid || (agent === 'codex' && meta.threadId) : undefined;
   const messages = all.filter(({ text, cid }) => typeof text === 'string' && cid !== qid);
   const words = record.askTextOf(rec);
   // A command must stay as it is.
   const said = words.startsWith('/') ? '' : saidBefore(messages.at(-1) ?? {});
   return {
     prompt: [said, words].filter(Boolean).join('\n\n'),
-    meta: attempt(() => chatStore.getChatMeta(agent, chatId)) ?? {},
+    meta,
     history: messages
       .slice(-CARRY_HISTORY_LIMIT)
       .map(
         (message): CarriedMessage => ({
           role: message.role === 'bot' ? 'bot' : 'user',
           text: toldIn(message).slice(0, CARRIED_CHARS),
-          ...(message.sid && !message.cut && { sid: message.sid }),
+          sid: sidOf(message) || undefined,
         }),
       )
       // An answer that was stopped before its first word tells the agent nothing.

@@ -15,7 +15,7 @@ import {
 } from '../claude-core.ts';
 import type { ClaudeEvent, ClaudeProc, ClaudeTurnPayload, Frame } from '../claude-types.ts';
 import { buildUserFrame } from '../launch/claude-user-frame.ts';
-import { lackingIn } from '../session-record.ts';
+import { forgottenIn } from '../session-record.ts';
 import { watchTurn } from '../stream/claude-evidence.ts';
 import { handleFrame } from '../stream/claude-frames.ts';
 import { stopLiveSubAgents } from '../stream/claude-sub-agents.ts';
@@ -60,7 +60,7 @@ export function runClaudeAskNow(
     prompt = core.ports.buildPrompt(
       payload,
       Boolean(opts.sessionId) && !forceNoResume,
-      Math.max(core.windows.missedIn(opts.chatId), lackingIn(opts.sessionId ?? '', opts.history ?? [])),
+      Math.max(core.windows.missedIn(opts.chatId), forgottenIn(opts.sessionId ?? '', opts.history ?? [])),
     );
     launched = core.ports.launch(payload, prompt, forceNoResume, taskBridge);
   } catch (error) {

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import type { CodexStreamData } from '../../../../shared/turn-events.ts';
 import type { ShownAnswer } from '../../control/control-answer-road.ts';
 import type { TurnEndReport } from '../../engines/engine-neighbours.ts';
@@ -22,6 +23,8 @@ interface StartOptions {
   readonly sandbox?: string;
   readonly model?: string;
   readonly attachments?: readonly TurnAttachment[];
+  /** What was said before. */
+  readonly chat?: readonly ChatMessage[];
 }
 
 /** The doors have one word for the answer to a message. */
@@ -85,6 +88,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
   const reports: Ended[] = [];
   const listeners = new Set<() => void>();
   const threads = new Map<string, string>();
+  const chats = new Map<string, readonly ChatMessage[]>();
   let turns = 0;
   const note = (line: string) => {
     queue.push(line);
@@ -113,7 +117,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
     observeControlShadowCodexRoute: () => undefined,
     chatStore: {
       getChatMeta: (_agent, chatId) => ({ threadId: threads.get(chatId) ?? '' }),
-      readJournalSync: () => null,
+      readJournalSync: (_agent, chatId) => ({ messages: chats.get(chatId) ?? [] }),
     },
     record: {
       askTextOf: ({ text }) => text,
@@ -134,7 +138,14 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
   const call = (channel: string, ...args: unknown[]) => channels.get(channel)?.({ sender: page }, ...args);
 
   function start(text: string, options: StartOptions = {}) {
-    const { threadId, instanceId = 'codex-1', sandbox = 'folder', model, attachments = [] } = options;
+    const {
+      threadId,
+      instanceId = 'codex-1',
+      sandbox = 'folder',
+      model,
+      attachments = [],
+      chat = [],
+    } = options;
     turns += 1;
     const id = `t${turns}`;
     const events: (CodexStreamData & { readonly text?: string })[] = [];
@@ -143,6 +154,7 @@ export function engineOn(launch: (readAnywhere: boolean) => ChildProcess, ports:
       isDestroyed: () => false,
     };
     if (threadId) threads.set(id, threadId);
+    chats.set(id, chat);
     const record = {
       qid: `q${turns}`,
       chatId: id,

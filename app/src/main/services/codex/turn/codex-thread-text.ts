@@ -68,15 +68,15 @@ function foldersText({ enabledRoots, workingFolder, readAnywhere }: ThreadPlace)
 export function turnText(
   role: CodexRole,
   prompt: string,
-  { attachments = [], history }: CodexAskOpts,
-  given: { readonly isNewThread: boolean; readonly rules: string },
+  { attachments = [], history = [] }: CodexAskOpts,
+  given: { readonly isNewThread: boolean; readonly lacking?: number; readonly rules: string },
   design: DesignDefault | undefined,
 ): string {
   return [
     given.rules,
     role === 'gpt' && deliveryRules(uiLang(), false),
     designHint(prompt, design),
-    given.isNewThread && buildHistoryBlock(history),
+    buildHistoryBlock(given.isNewThread ? history : history.slice(history.length - (given.lacking ?? 0))),
     ...fileBlocks(attachments),
     prompt,
   ]

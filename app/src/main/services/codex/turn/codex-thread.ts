@@ -1,17 +1,23 @@
 import { createHash } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { LevelId } from '../../../../shared/channels/access.ts';
 import type { ForkAnswer } from '../../../../shared/channels/codex.ts';
 import { messageOf } from '../../../../shared/errors.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
-import { redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
+import { readPlainFile, redactSecrets, SAFE_ARG } from '../../../core/safe/index.ts';
 import type { ChatProject } from '../../chats/chat-project.ts';
 import { untrustedProjects } from '../../engines/codex-foreign-settings.ts';
 import { currentAccountFp, recordThreadAcct, threadOwnerAcct } from '../../engines/codex-thread-accts.ts';
 import { codexThreadConfig } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
+import { codexHomeDir } from '../../engines/engine-homes.ts';
+import { lackingIn } from '../../engines/lost-answers.ts';
+import type { CarriedMessage } from '../../engines/queued-message.ts';
 import { enabledRoots } from '../../files/index.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { workFolder } from '../server/codex-launch.ts';
@@ -29,6 +35,8 @@ export interface OpenedThread {
   readonly acct: string;
   /** It knows nothing of the chat yet. */
   readonly isNewThread: boolean;
+  /** So many of the chat's last messages a new server has not found in its record of the thread. */
+  readonly lacking?: number;
   /** The rules to send with the turn; empty when the thread holds them. */
   readonly rules: string;
 }
@@ -80,10 +88,12 @@ export async function openThread(
   // A resumed thread needs them as well: after a compaction the server begins it with these instructions anew.
   const given = { ...settings, developerInstructions: rules };
   const withTools = { ...given, config: { ...given.config, ...(await tasks?.endpointSetting()) } };
+  const isInMemory = core.loadedThreads.has(opts.threadId ?? '');
   if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, withTools))) {
     const { threadId } = opts;
     threadRules.resumed(threadId, rules);
-    return { threadId, acct, isNewThread: false, rules: threadRules.forTurn(threadId, rules) };
+    const lacking = isInMemory ? 0 : forgottenIn(threadId, opts.history ?? []);
+    return { threadId, acct, isNewThread: false, lacking, rules: threadRules.forTurn(threadId, rules) };
   }
   const dynamicTools = [PICTURE_TOOL, ...(tasks?.threadTools() ?? [])];
   const { thread } = await core.wire.rpcSend('thread/start', { ...withTools, dynamicTools });
@@ -92,6 +102,17 @@ export async function openThread(
   noteLoaded(core, threadId, given);
   threadRules.started(threadId, rules);
   return { threadId, acct, isNewThread: true, rules: '' };
+}
+
+function forgottenIn(threadId: string, messages: readonly CarriedMessage[]): number {
+  const sessions = join(codexHomeDir(), 'sessions');
+  const read = () =>
+    orElse(() => {
+      const names = readdirSync(sessions, { recursive: true, encoding: 'utf8' });
+      const record = names.find((name) => name.endsWith(`${threadId}.jsonl`));
+      return record ? readPlainFile(join(sessions, record)) : undefined;
+    }, undefined);
+  return lackingIn(read, threadId, messages);
 }
 
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
