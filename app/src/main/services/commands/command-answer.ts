@@ -42,6 +42,8 @@ interface Unpublished {
   readonly keptAt?: string | undefined;
 }
 
+const NONE_KEPT = 'Nothing that the line changed was applied.';
+
 /** A command that succeeded without its changes being published is never reported as a success. */
 export function pendingOf(
   command: CommandRequest,
@@ -50,6 +52,7 @@ export function pendingOf(
 ): CommandRunResult {
   const commandOutcome = result?.outcome ?? 'UNKNOWN';
   const refusal = publication === 'NOT_APPLIED' && refusedInCopy(command, result);
+  const note = commandOutcome === 'FAILED' && files.length > 0 && textOf(result?.value?.note);
   return {
     outcome: commandOutcome === 'SUCCEEDED' ? 'UNKNOWN' : commandOutcome,
     value: {
@@ -57,6 +60,7 @@ export function pendingOf(
       commandOutcome,
       publication,
       ...(files.length > 0 && { files }),
+      ...(note && { note: `${note} ${NONE_KEPT}` }),
       // Only where files may be damaged: no command can look there, and held changes come back with the same call.
       ...(keptAt && publication === 'UNCONFIRMED' && { recoveryDirectory: keptAt }),
       ...(refusal && { refusal }),

@@ -219,9 +219,9 @@ test('what a linter could mend is kept though it leaves a fault, and what a brok
   read('greet.txt');
   const line = '#!/bin/sh\nsed -i s/helo/hello/ greet.txt; echo "1 problem" >&2; exit 1\n';
   writeFileSync(at('eslint'), line, { mode: 0o755 });
-  const broken = 'sed -i s/helo/hi/ greet.txt && sed -i s/a/b/ missing.txt && grep helo greet.txt';
+  const broken = 'sed -i s/helo/hi/ greet.txt && cat missing.txt > other.txt && grep helo greet.txt';
   // It tells of its failure on stdout only.
-  writeFileSync(at('check'), '#!/bin/sh\necho "3 failed"; exit 1\n', { mode: 0o755 });
+  writeFileSync(at('check'), '#!/bin/sh\necho "3 failed" | tee log.txt; exit 1\n', { mode: 0o755 });
   const unchecked = 'sed -i s/helo/hi/ greet.txt && ./check && grep helo greet.txt';
   for (const failed of [
     await run('./eslint', '.'),
@@ -271,7 +271,7 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('bash', '-c', both)).toMatchObject({ value: { stdout: '1:hey\n', appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
   read('greet.txt');
-  const unseen = both.replace('; grep -nw', '; node -e "process.exit(1)" && grep -nw');
+  const unseen = both.replace('; grep -nw', '; node fail.js > log.txt && grep -nw');
   expect(await run('bash', '-c', unseen)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
 
   read('greet.txt');
@@ -280,7 +280,7 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', checked)).toMatchObject({ value: { stdout: 'hi\n', appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
   read('greet.txt');
-  const broken = checked.replace('-e 1', '-e "process.exit(1)"');
+  const broken = checked.replace('-e 1', 'fail.js > log.txt');
   expect(await run('sh', '-c', broken)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
 
   // Tests write to stderr also when they pass, and scripts what they are at.
@@ -291,7 +291,7 @@ test('what a script changed is kept though the search behind it finds nothing, u
   expect(await run('sh', '-c', tested)).toMatchObject({ value: { appliedFiles: 1 } });
   writeFileSync(at('greet.txt'), 'hi\n');
   read('greet.txt');
-  const raised = 'sed -i s/hi/hey/ greet.txt; python3 -c "raise ValueError(1)" | grep -w hi';
+  const raised = 'sed -i s/hi/hey/ greet.txt; python3 -c "raise ValueError(1)" | grep -w hi > log.txt';
   expect(await run('sh', '-c', raised)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
   // A look that fails takes nothing back.
   read('greet.txt');

@@ -69,11 +69,10 @@ const NOT_RUN = {
   recorded: false,
   code: 'TASK_COMMAND_POLICY',
 } as const;
-const NONE_KEPT = 'Nothing that the line changed was applied.';
 
-function failureWord(failed: readonly EndedRun[], brokeOff: unknown): string {
+function failureWord(failed: readonly EndedRun[]): string {
   const named = failed.map(({ command, error }) => `\`${command}\`${error ? ` (${error})` : ''}`);
-  return `The run failed: ${named.join(', ')}. ${brokeOff ? `${NONE_KEPT} ` : ''}The exit code is only that of the last command of the line.`;
+  return `The run failed: ${named.join(', ')}. The exit code is only that of the last command of the line.`;
 }
 const NO_TESTS =
   'No test was found, so nothing was tested. Name the folder or the files that hold the tests.';
@@ -320,11 +319,11 @@ function withRuns(command: CommandRequest, result: CommandRunResult): CommandRun
   if (!value || !['SUCCEEDED', 'FAILED'].includes(result.outcome)) return result;
   const { stderr, parts } = readRunCodes(value.stderr);
   const said = `${stderr}\n${textOf(value.stdout)}`;
-  const { hasWorked, runs, brokeOff } = endOfLine(commandLine(command), parts, value.exitCode, said);
+  const { hasWorked, runs, failedDuring } = endOfLine(commandLine(command), parts, value.exitCode, said);
   return extended(
     { ...result, outcome: hasWorked ? 'SUCCEEDED' : 'FAILED' },
     { stderr, ...(runs.length > 0 && { runs }) },
-    brokeOff ? { brokeOff } : {},
+    failedDuring.length > 0 ? { failedDuring } : {},
   );
 }
 
@@ -354,7 +353,7 @@ async function runIn(
     ended.outcome === 'SUCCEEDED' &&
     foundNoTests(commandLine(copy.input), `${ended.value?.stderr}\n${ended.value?.stdout}`);
   const failed = ended.value?.exitCode === 0 ? runsIn(ended.value).filter(hasFailed) : [];
-  const note = isUntested ? NO_TESTS : failed.length > 0 && failureWord(failed, ended.summary.brokeOff);
+  const note = isUntested ? NO_TESTS : failed.length > 0 && failureWord(failed);
   const result = note ? extended({ ...ended, outcome: 'FAILED' }, { note }) : ended;
   const answer = await copy.finish(result).catch((error) => thrownAnswer(error, copy.pending));
   // A refusal says more than that the network was closed.

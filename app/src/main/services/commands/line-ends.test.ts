@@ -20,7 +20,10 @@ const TREE = {
   'invoice.js': "console.log('Invoice ' + process.argv[2]);\n",
   'long.js': 'for (let n = 0; n < 50000; n++) console.log(n);\n',
   'invoices/R-1.txt': 'Invoice\n',
-  'tools/half.py': "open('../hours.txt', 'a').write('half')\nraise SystemExit('no price')\n",
+  'shout.js': "throw new Error('no');\n",
+  'tools/none.py': "raise SystemExit('no price')\n",
+  'tools/half.py':
+    "open(__file__.replace('tools/half.py', 'hours.txt'), 'a').write('half')\nraise SystemExit('no price')\n",
   'package.json': JSON.stringify({ scripts: { lint: 'node -e 1', invoice: 'node invoice.js' } }),
   'tests/run.sh': 'echo "3 passed, 1 failed"; exit 1\n',
   'main.go': 'package main\n\nfunc main() {}\n',
@@ -96,6 +99,17 @@ const KEPT: [line: string, failed: string[]][] = [
   [`${EDIT}; mv missing.txt tools/; ls`, ['mv missing.txt tools/']],
   [`${EDIT}; cat missing.txt`, []],
   [`${EDIT}; npm install nothing-of-that-name; ls`, ['npm install nothing-of-that-name']],
+  // It has written nothing itself.
+  [
+    `${EDIT}; python3 -c "import json; json.load(open('missing.json'))"; echo done`,
+    [`python3 -c "import json; json.load(open('missing.json'))"`],
+  ],
+  [`${EDIT} && ${TESTS}; node shout.js letter Ida | head -3`, ['node shout.js letter Ida']],
+  [`${EDIT}; (cd tools && python3 none.py) | tail -1; ls`, ['python3 none.py']],
+  [`${EDIT}; (python3 tools/none.py); ls`, ['python3 tools/none.py']],
+  [`${EDIT}; for name in a b; do python3 tools/none.py $name; done; ls`, ['python3 tools/none.py $name']],
+  [`${EDIT}; timeout 0.2 node -e "setTimeout(() => {}, 9000)"`, []],
+  [`set -e; ${EDIT}; sed -i s/a/b/ missing.txt; echo never`, ['sed -i s/a/b/ missing.txt']],
   [`${EDIT}; echo 'if' > /tmp/a.sh; bash -n /tmp/a.sh; ls`, ['bash -n /tmp/a.sh']],
 ];
 
@@ -104,18 +118,22 @@ const LOST: [line: string, failed: string[]][] = [
   [`${pythonWith("assert 'Friday' in s, 'Friday not found'")}\n${TESTS}`, ["python3 - <<'PY'"]],
   [`node - <<'JS'\nthrow new Error('price not found');\nJS\n${TESTS}`, ["node - <<'JS'"]],
   [
-    `${EDIT}; python3 -c "import json; json.load(open('missing.json'))"; echo done`,
-    [`python3 -c "import json; json.load(open('missing.json'))"`],
+    `${EDIT}; node -e "\nconst fs = require('fs');\nfs.writeFileSync('a.txt', 'a');\nthrow new Error('x')"\n${TESTS}`,
+    [`node -e "const fs = require('fs'); …"`],
   ],
-  [`${EDIT}; node -e "\nconst price = 3;\nthrow new Error('x')"\n${TESTS}`, ['node -e "const price = 3; …"']],
   [
-    `cat > /tmp/mend.py <<'PY'\nraise ValueError(1)\nPY\n${EDIT}; python3 /tmp/mend.py; ${TESTS}`,
+    `cat > /tmp/mend.py <<'PY'\nopen('invoices/R-1.txt', 'w').write('Half')\nraise ValueError(1)\nPY\n${EDIT}; python3 /tmp/mend.py; ${TESTS}`,
     ['python3 /tmp/mend.py'],
+  ],
+  // The shell has emptied the file by then.
+  [`${EDIT}; node shout.js > invoices/R-1.txt; ls`, ['node shout.js > invoices/R-1.txt']],
+  [`${EDIT}; (python3 tools/half.py); ls`, ['python3 tools/half.py']],
+  [
+    `${EDIT}; python3 -c "import os; os.remove('invoice.js'); exit(1)"; ls`,
+    [`python3 -c "import os; os.remove('invoice.js'); exit(1)"`],
   ],
   [`${EDIT}; (cd tools && python3 half.py) | tail -1; ls`, ['python3 half.py']],
   [`${EDIT}; for name in a b; do python3 tools/half.py $name; done; ls`, ['python3 tools/half.py $name']],
-  [`${EDIT}; timeout 0.2 node -e "setTimeout(() => {}, 9000)"`, []],
-  [`set -e; ${EDIT}; sed -i s/a/b/ missing.txt; echo never`, ['sed -i s/a/b/ missing.txt']],
   [`ls *.txt | xargs -n1 python3 tools/half.py; ${EDIT}; ls`, ['xargs -n1 python3 tools/half.py']],
 ];
 

@@ -39,6 +39,7 @@ import { type CommandCopy, type CopySettings, keepForRecovery } from './command-
 import { openCopiedProject } from './copied-project.ts';
 import { keepOrder } from './file-times.ts';
 import { clearFolders } from './gone-folders.ts';
+import { isHalfDone } from './half-done.ts';
 import { builtBy } from './ignored-files.ts';
 import { takeLinks } from './ignored-links.ts';
 import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
@@ -257,7 +258,7 @@ export async function prepareCopy(
     const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x && npm test`: the tests failed, and the edit is made all the same.
-    const mayKeep = result.outcome === 'FAILED' && result.summary.brokeOff !== true;
+    const mayKeep = result.outcome === 'FAILED' && !isHalfDone(changesAt, found, result);
     const hasEdited = mayKeep && (!onlyRuns || MENDS.test(line)) && !('code' in found);
     if (result.outcome !== 'SUCCEEDED' && !(hasEdited && found.changes.length > 0)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.

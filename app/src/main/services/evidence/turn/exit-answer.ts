@@ -71,13 +71,6 @@ export function kindOf(words: readonly string[], typed = ''): 'RUN' | 'DEED' | '
   return !program || effect === 'READ_ONLY' || MAY_FAIL.test(call) || saysNo(words) ? 'LOOK' : 'DEED';
 }
 
-/** Where such a part broke off, files may be half written. A move and a patch do all or nothing. */
-export const mayWrite = (words: readonly string[]): boolean =>
-  kindOf(words) === 'DEED' &&
-  !/^(?:cd|mv|cp|git)$/.test(programOf(words)) &&
-  effectOf(lineOf(words)) !== 'REACHES_OUTSIDE' &&
-  readArgvRunSignals(words).installClass === 'NONE';
-
 /**
  * Whether exit code 1 of a line that ran in an agent's own shell only says "nothing found" or "there is a difference". `said`
  * holds its errors, too.

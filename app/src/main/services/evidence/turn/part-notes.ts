@@ -7,7 +7,7 @@
  * them. Of what passed only tests are noted, and what had failed before: a run that passes at last has not failed.
  */
 export const PART_NOTES = `
-__runs=\${BASH_ENV%/*}; unset BASH_ENV; __id=0 __n=0 __sub=0 __deep=2 __open= __first= __parts=() __job= __jobs=() __bad=$'\\n' __no= __watch= __alone=
+__runs=\${BASH_ENV%/*}; unset BASH_ENV; __id=0 __n=0 __sub=0 __deep=2 __open= __first= __parts=() __job= __jobs=() __bad=$'\\n' __no= __watch= __alone= __from=
 __free() { __fd=$(($1 + 1)); while [[ -e /dev/fd/$__fd ]]; do __fd=$((__fd + 1)); done; }
 __free 2; __a=/dev/fd/$__fd; __free $__fd; __b=/dev/fd/$__fd; __free $__fd; __c=/dev/fd/$__fd
 __say() {
@@ -30,15 +30,23 @@ __say() {
   else
     __tests "$part" || return
   fi
-  printf -v key '\\036%s\\t%s\\t%s\\t%s\\t%s' "$2" "$__id.$__n$job" "$PWD" "\${values::200}" "\${part::2000}"
+  printf -v key '\\036%s\\t%s\\t%s\\t%s\\t%s\\t%s\\t%s' "$2" "$__id.$__n$job" "$__from" "\${EPOCHREALTIME-}" "$PWD" "\${values::200}" "\${part::2000}"
   printf %s "$key" >>"$__runs/notes"
+}
+__start() {
+  local try=0
+  __n=$((__n + 1)) __first=1 __parts=() __from=\${EPOCHREALTIME-}
+  [[ $__n -lt 99 ]] || return
+  : >|"$__runs/before"
+  for ((; try < 999; try++)); do : >|"$__runs/now"; [[ $__runs/now -nt $__runs/before ]] && break; done
 }
 __ended() {
   local count=\${#__parts[@]} at=0 code=0 alone=
   __no=
   if [[ -e $__runs/$__id.$__n ]]; then
     read -rd '' alone <"$__runs/$__id.$__n"
-    [[ ! $alone ]] || __say "$alone" "\${!#}"
+    local __from=\${alone%% *}
+    [[ ! $alone ]] || __say "\${alone#* }" "\${!#}"
     return
   fi
   for ((at = 0; at < count; at++)); do
@@ -63,7 +71,7 @@ __begin() {
   [[ $c || $a != "$b" ]] && on=1
   if [[ $BASH_SUBSHELL != "$__sub" ]]; then
     if [[ ! $__open && \${__parts[*]-} != *"\${BASH_COMMAND%% *}"* ]]; then
-      __ended "\${@:1:$#-1}"; __alone=$__runs/$__id.$__n; printf %s "$BASH_COMMAND" >|"$__alone"
+      __ended "\${@:1:$#-1}"; __alone=$__runs/$__id.$__n; printf %s "\${EPOCHREALTIME-} $BASH_COMMAND" >|"$__alone"
     fi
     __sub=$BASH_SUBSHELL __id=$__id.$__n.$RANDOM __n=0 __parts=() __jobs=() __job=\${!-}
     trap '{ __end || :; } 2>/dev/null' EXIT
@@ -76,13 +84,13 @@ __begin() {
     __parts=()
   fi
   __deep=\${#FUNCNAME[@]}
-  if [[ \${#__parts[@]} == 0 ]]; then __n=$((__n + 1)); __first=1; [[ $on ]] && __first=; fi
+  if [[ \${#__parts[@]} == 0 ]]; then __start; [[ $on ]] && __first=; fi
   __open=; [[ $a && $b ]] && __open=1
 }
 __part() {
   case \${FUNCNAME[1]-} in __*|head|grep|sed|awk) return;; esac
   if [[ $1$# == 02 && ! $__open$__watch && $BASH_SUBSHELL == "$__sub" && \${#FUNCNAME[@]} < $__deep && \${!-} == "$__job" && ! -p $__a ]]; then
-    __n=$((__n + 1)) __first=1 __parts=() __no=
+    __start; __no=
   else __begin "$@"; fi
   case $BASH_COMMAND in
     'for '*|'case '*|'select '*|'eval '*|'. '*|'source '*) __parts=();;

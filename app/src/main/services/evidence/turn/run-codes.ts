@@ -7,7 +7,7 @@ import { programCallsIn } from '../../../../control-core/commands/program-walk.t
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
-import { BROKE_OFF, callsIn, goesIntoFile, kindOf, mayWrite, programOf, saysNo } from './exit-answer.ts';
+import { BROKE_OFF, callsIn, goesIntoFile, kindOf, programOf, saysNo } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
 import { PART_NOTES } from './part-notes.ts';
 
@@ -25,12 +25,19 @@ export interface EndedRun {
   readonly neverBegan?: true;
 }
 
-interface Part extends EndedRun {
+/** In seconds, by the clock of the files. */
+export interface RunTime {
+  readonly from: number;
+  readonly to: number;
+}
+
+interface Part extends EndedRun, RunTime {
   /** The same for all programs of one pipe. */
   readonly pipe: string;
   readonly words: readonly string[];
 }
 
+const ALWAYS: RunTime = { from: 0, to: Number.MAX_SAFE_INTEGER };
 const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
 /** They may leave before the program in front of them has ended, which would then end with an error of its own. */
 const READERS = ['head', 'grep', 'sed', 'awk'];
@@ -81,19 +88,25 @@ export function withRunCodes(line: string, shell: string): string {
   ].join('\n');
 }
 
+/** An older bash doesn't tell the time. Then the part may have run as long as the whole line. */
+const secondsOf = (text = '') => Number(text.replace(',', '.'));
+
 /** What bash has noted of the parts of a line, taken out of stderr again. */
 export function readRunCodes(output: unknown): { stderr: string; parts: readonly Part[] } {
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const parts = new Map<string, Part>();
   for (const each of told) {
-    const [code, pipe = '', folder = '', values, ...typed] = each.split('\t');
+    const [code, pipe = '', from, to, folder = '', values, ...typed] = each.split('\t');
     if (values === undefined || typed.length === 0) continue;
     // `out=$(npm test)`
     const command = typed.join('\t').replace(/^\w+="?\$\((.*)\)"?$/s, '$1');
     const key = [folder, values, command].join('\n');
     parts.delete(key);
     // A part that passes at last has not failed.
-    parts.set(key, { command, folder, exitCode: Number(code), pipe, words: callsIn(command)[0] ?? [] });
+    parts.set(key, {
+      ...{ command, folder, exitCode: Number(code), pipe, words: callsIn(command)[0] ?? [] },
+      ...{ from: secondsOf(from), to: secondsOf(to) || ALWAYS.to },
+    });
   }
   return { stderr, parts: [...parts.values()] };
 }
@@ -206,8 +219,8 @@ interface LineEnd {
   readonly hasWorked: boolean;
   /** Its tests, and what has failed. Empty where the exit code says all. */
   readonly runs: readonly EndedRun[];
-  /** What failed may have been writing files: they may be half done. */
-  readonly brokeOff: boolean;
+  /** When those parts ran that failed. What they wrote themselves may be half done. */
+  readonly failedDuring: readonly RunTime[];
 }
 
 /**
@@ -218,7 +231,7 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
   const [words = [], ...more] = callsIn(line);
   // What needs no shell has one code, and so has a plain line for zsh.
   const isAlone = more.length === 0 && exitCode !== 0;
-  const alone = { command: line, folder: '', exitCode: Number(exitCode), pipe: '', words };
+  const alone = { command: line, folder: '', exitCode: Number(exitCode), pipe: '', words, ...ALWAYS };
   const parts = isAlone && noted.length === 0 ? [alone] : noted;
   const kinds = new Map(parts.map((part) => [part, kindOf(part.words, part.command)]));
   const failed = parts.filter((part) => {
@@ -234,14 +247,15 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
     ending.every((part) => (part.exitCode === 1 && saysNo(part.words)) || SILENCED.test(part.command));
   const hasWorked = failed.length === 0 && (exitCode === 0 || isAnswer);
   const broken = hasWorked ? [] : [...failed, ...(exitCode === 0 ? [] : ending)];
-  const brokeOff = broken.some(({ words, exitCode: code }) => !NOT_BEGUN.includes(code) && mayWrite(words));
+  // What tests and builds write beside is no work that could be half done.
+  const atWork = broken.filter((part) => kinds.get(part) !== 'RUN');
   const told = parts.filter(
     (part) => failed.includes(part) || (kinds.get(part) === 'RUN' && !hasFailed(part)),
   );
   return {
     hasWorked,
     runs: hasWorked ? [] : named(told, said).filter(({ neverBegan }) => !isAlone || neverBegan),
-    brokeOff: brokeOff || (exitCode !== 0 && !last),
+    failedDuring: exitCode !== 0 && !last ? [ALWAYS] : atWork.map(({ from, to }) => ({ from, to })),
   };
 }
 

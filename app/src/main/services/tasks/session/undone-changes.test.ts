@@ -270,10 +270,10 @@ test('what a line that broke off was to change is told as unchanged, until a lat
   const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
   const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
   for (const [end, told] of [
-    ['node missing.js', ['Не изменено: list.csv']],
+    ['node missing.js > log.txt', ['Не изменено: list.csv']],
     ['cat list.csv', []],
   ] as const) {
-    await run('echo "Plasters;20" >> list.csv && node missing.js');
+    await run('echo "Plasters;20" >> list.csv && node missing.js > log.txt');
     await run(`echo "Plasters;20" >> list.csv && ${end}`);
     turn.tools.noteText('The plasters are in the list: 55 € now.');
     expect(statusLine(turn)).toEqual(told);
@@ -302,7 +302,7 @@ test.each([
   writeFileSync(at('run.log'), 'Begun\n');
   const turn = startTurn('The plasters are missing: 20 €. Please add them.', { commandTools: true });
   const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-  await run('echo Begun >> run.log; cat list.csv; node missing.js');
+  await run(`cat list.csv; node -e "console.log('Begun'); process.exit(1)" >> run.log`);
   expect(await run('echo "Plasters;20" >> list.csv')).toMatchObject({ ok: true });
   turn.tools.noteText(said);
   expect(statusLine(turn)).toEqual(told);
