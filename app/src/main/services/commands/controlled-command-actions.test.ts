@@ -214,6 +214,14 @@ test('tests that fail behind a pipe have failed, and so has a build or a script 
   }
 });
 
+test('of what a failed line changed its agent hears the sources, not their builds', async () => {
+  const { run, read, at } = openCommands('edits');
+  read('greet.txt');
+  writeFileSync(at('.gitignore'), 'greet.js\n');
+  const line = 'sed -i s/helo/hi/ greet.txt; node missing.js > greet.js';
+  expect(await run('sh', '-c', line)).toMatchObject({ value: { files: ['greet.txt'] } });
+});
+
 test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {
   const { run, read, at, text } = openCommands('edits');
   read('greet.txt');

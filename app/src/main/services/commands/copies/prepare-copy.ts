@@ -13,7 +13,6 @@ import type { CopyChange } from '../../actions/manifest.ts';
 import { blanksFor } from '../../engines/blank-secrets.ts';
 import { trackedSecrets } from '../../engines/project-secrets.ts';
 import { fileSnapshot } from '../../evidence/reads/disk-snapshots.ts';
-import { type Collection, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import {
   appliedAnswer,
   extended,
@@ -39,10 +38,10 @@ import { type CommandCopy, type CopySettings, keepForRecovery } from './command-
 import { openCopiedProject } from './copied-project.ts';
 import { keepOrder } from './file-times.ts';
 import { clearFolders } from './gone-folders.ts';
-import { isHalfDone } from './half-done.ts';
 import { builtBy } from './ignored-files.ts';
 import { takeLinks } from './ignored-links.ts';
 import { bringBuild, isBuildStore, keepBuild, releasesIn } from './kept-build.ts';
+import { changedNames, isHalfDone } from './left-out.ts';
 import { changesLibrary, LIBRARIES } from './libraries.ts';
 import { isLockFile, withoutFirstLocks } from './lock-files.ts';
 import { addTo } from './open-files.ts';
@@ -99,9 +98,6 @@ function placed({ root }: CopySettings, input: CommandRequest, policy: CommandPo
     mayWrite: ({ path }: CopyChange) => writeRoots.some((write) => isWithin(path, write)),
   };
 }
-
-const changedNames = (found: Collection) =>
-  'code' in found ? found.files : [...found.directories, ...found.changes].map(nameToTell);
 
 export async function prepareCopy(
   settings: CopySettings,
@@ -262,7 +258,8 @@ export async function prepareCopy(
     const hasEdited = mayKeep && (!onlyRuns || MENDS.test(line)) && !('code' in found);
     if (result.outcome !== 'SUCCEEDED' && !(hasEdited && found.changes.length > 0)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
-      const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', onlyRuns ? [] : changedNames(found));
+      const files = onlyRuns ? [] : await changedNames(root, found);
+      const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', files);
       return failed.value?.refusal ? failed : extended(failed, limitOf(result));
     }
     alive();
@@ -277,7 +274,7 @@ export async function prepareCopy(
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
       };
-      const unkeptFiles = onlyRuns ? [] : changedNames(found).slice(0, NAMED_MAX);
+      const unkeptFiles = onlyRuns ? [] : (await changedNames(root, found)).slice(0, NAMED_MAX);
       return extended(result, { ...counts, ...(unkeptFiles.length > 0 && { unkeptFiles }) }, counts);
     }
     if ('code' in found) {

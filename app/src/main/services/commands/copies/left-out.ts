@@ -1,9 +1,11 @@
-// What fails in the middle of its writing leaves files half done. Whether it wrote at all is told by the times of the files.
+// Of a line that failed: whether its changes have to be left out, and by which names they are told then.
 import { dirname, join } from 'node:path';
 import { listOf } from '../../../../shared/values.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk } from '../../../core/safe/index.ts';
+import { ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import type { RunTime } from '../../evidence/turn/run-codes.ts';
+import { isBuiltKind } from '../../files/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { Found } from './open-project.ts';
 
@@ -13,7 +15,10 @@ function folderOf(changesAt: string, name: string): string {
   return folder === '.' || isFolder(join(changesAt, folder)) ? folder : folderOf(changesAt, folder);
 }
 
-/** Whether any of the changes was made while one of the failed parts of the line ran. */
+/**
+ * What fails in the middle of its writing leaves files half done. Whether it wrote at all is told by the times of the files:
+ * one of them was changed while a part ran that failed.
+ */
 export function isHalfDone(changesAt: string, found: Found, { summary }: CommandRunResult): boolean {
   const failedDuring = listOf(summary.failedDuring) as readonly RunTime[];
   if ('code' in found || failedDuring.length === 0) return false;
@@ -24,4 +29,16 @@ export function isHalfDone(changesAt: string, found: Found, { summary }: Command
     const changed = (disk().lstat(join(changesAt, place))?.ctimeMs ?? 0) / 1000;
     return failedDuring.some(({ from, to }) => changed > from && changed <= to);
   });
+}
+
+/** Whoever misses a source doesn't look for its build. */
+export async function changedNames(root: string, found: Found): Promise<readonly string[]> {
+  if ('code' in found) return found.files;
+  const all = [...found.directories, ...found.changes];
+  const ignored = await ignoredOf(
+    root,
+    all.map(({ relative }) => relative),
+  );
+  const work = all.filter(({ relative }) => !(ignored.has(relative) && isBuiltKind(relative)));
+  return (work.length > 0 ? work : all).map(nameToTell);
 }
