@@ -96,13 +96,14 @@ export function readRunCodes(output: unknown): { stderr: string; parts: readonly
   const [stderr = '', ...told] = textOf(output).split(TOLD);
   const parts = new Map<string, Part>();
   for (const each of told) {
-    const [code, pipe = '', from, to, folder = '', values, ...typed] = each.split('\t');
-    if (values === undefined || typed.length === 0) continue;
+    const [code, pipe = '', from, to, folder, ...typed] = each.split('\t');
+    if (folder === undefined || typed.length === 0) continue;
     // `out=$(npm test)`
     const command = typed.join('\t').replace(/^\w+="?\$\((.*)\)"?$/s, '$1');
-    const key = [folder, values, command].join('\n');
+    const key = `${folder}\n${command}`;
+    // A part that passes at last has not failed. In a loop each `node send.js $month` is another one.
+    if (command.includes('$') && code === '0' && parts.has(key)) continue;
     parts.delete(key);
-    // A part that passes at last has not failed.
     parts.set(key, {
       ...{ command, folder, exitCode: Number(code), pipe, words: callsIn(command)[0] ?? [] },
       ...{ from: secondsOf(from), to: secondsOf(to) || ALWAYS.to },
