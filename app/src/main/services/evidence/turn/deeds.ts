@@ -85,15 +85,6 @@ export function deedsOf({ calls, folder, code, text }: Part, depth = 0): Deed[] 
   });
 }
 
-const IS_TEST = / --test\b|[-_.](?:test|spec)\.\w+/;
-
-/** `npm run untested` is no run of tests where its line only runs a script, and that is one of these. */
-export function runsOneOf(scripts: readonly string[], call: ProgramCall, folder: string): boolean {
-  const line = taskLine(call, folder);
-  if (!line || IS_TEST.test(line)) return false;
-  return partsOf({ line, folder }).some((part) => deedsOf(part).some(({ what }) => scripts.includes(what)));
-}
-
 /** `git push` and `git push -u origin main` are one push, but a letter to Ann is none to Ben. */
 export const isSameDeed = (one: Deed, other: Deed): boolean =>
   one.what === other.what &&

@@ -185,7 +185,3 @@ export const faultsIn = (output: unknown): string[] =>
     .split('\n')
     .filter((line) => NAMES_FAULT.test(line) && !/^npm (?:ERR!|error)/.test(line))
     .map((line) => line.replace(/\d+/g, '0').trim());
-
-/** Whether the output of a line that ended well proves that this run in it passed, which its code may hide. */
-export const provesRun = (run: string, output: unknown): boolean =>
-  runsTests(run) && !isCheck(run) ? saysTestsPassed(output) : !namesErrors(output);

@@ -25,8 +25,6 @@ export interface Left {
 /** What a later call has done. */
 export interface Done {
   readonly deeds: readonly Deed[];
-  /** Scripts that ended with a word of their own, such as a check that found something. */
-  readonly answered: readonly Deed[];
   readonly tests: readonly TestRun[];
   readonly changed: readonly string[];
   /** Also where that made no other file of them. */
@@ -52,23 +50,20 @@ export function leftFiles(written: readonly string[], deleted: readonly string[]
  * Whoever has changed one of its files has decided on all of them, if they knew by then: calls of one answer are sent before
  * their agent hears how any of them ended.
  */
-export function withoutDone(
-  left: Left,
-  { deeds, answered, tests, changed, written }: Done,
-  isKnown: boolean,
-): Left {
+export function withoutDone(left: Left, { deeds, tests, changed, written }: Done, isKnown: boolean): Left {
   const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
     (isKnown && (stampOf(path) !== stamp || written.includes(path))) || (isToGo && !isThere(path));
   const files = left.files.map((file) => ({ ...file, stamp: stampOf(file.path) }));
+  // Whoever has changed a script tries it from then on.
+  const isGivenUp = ({ what }: Deed) =>
+    isAbsolute(what) && (!isThere(what) || changed.includes(asListed(what)));
   const hasCome = ({ what }: Deed) =>
-    (isAbsolute(what) && !isThere(what)) ||
-    [...deeds, ...answered].some((deed) => deed.what === what) ||
-    (isKnown && changed.some((path) => path !== asListed(what)));
+    deeds.some((deed) => deed.what === what) || (isKnown && changed.length > 0);
   return {
     files: left.files.some(isSettled) ? [] : files,
-    sent: left.sent.filter((deed) => !deeds.some((other) => isSameDeed(other, deed))),
+    sent: left.sent.filter((deed) => !isGivenUp(deed) && !deeds.some((other) => isSameDeed(other, deed))),
     tests: left.tests.flatMap((run) => stillRed(run, tests)),
-    broken: left.broken.filter((deed) => !hasCome(deed)),
+    broken: left.broken.filter((deed) => !isGivenUp(deed) && !hasCome(deed)),
   };
 }
 

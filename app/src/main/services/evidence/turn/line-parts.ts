@@ -56,8 +56,3 @@ export function partsOf({ line, folder }: Command): Part[] {
     return [{ text, calls, folder: here, code: code.join('\n'), sign }];
   });
 }
-
-/** Whether the code of the whole line tells how this part of it has ended. */
-export const isToldByCode = (parts: readonly Part[], at: number): boolean =>
-  !/[^|]\|[^|]/.test(withoutQuoted(parts[at]?.text ?? '')) &&
-  parts.slice(at, -1).every(({ sign }) => sign === '&&');

@@ -22,8 +22,6 @@ interface Ended {
   readonly codes?: Readonly<Record<string, number>>;
   /** The run that could not start. */
   readonly slip?: string;
-  /** What tells how each part of a line has ended; with "zsh" nothing does. */
-  readonly shell?: string;
   readonly value?: object;
   /** What it has changed in the project; with null, deleted. */
   readonly makes?: Readonly<Record<string, string | null>>;
@@ -49,7 +47,7 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
   const left = new Map<string, LeftUndone>();
   for (const [at, [asked, ended = {}]] of calls.entries()) {
     const { word = 'SUCCEEDED', code, said = '', cwd = '', codes = {}, value, makes = {}, isBeside } = ended;
-    const { slip, shell = 'bash' } = ended;
+    const { slip } = ended;
     if (!isBeside) turn.refusedEdits.noteAnswer(`${at}`);
     for (const [name, text] of Object.entries(makes))
       if (text === null) rmSync(join(root, name));
@@ -58,7 +56,7 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
     const isLine = typeof asked === 'string';
     const [tool, path = '', to] = isLine ? [] : asked;
     const input = isLine
-      ? { executable: shell, argv: ['-c', asked], cwd: folder }
+      ? { executable: 'bash', argv: ['-c', asked], cwd: folder }
       : { path: join(root, path), ...(to && { to: join(root, to) }) };
     const runs = [
       ...Object.entries(codes).map(([command, exitCode]) => ({ command, exitCode, folder })),
@@ -108,7 +106,6 @@ test.each([
   ['python3 -m unittest', 'python3 -m unittest test_till'],
   ['npm test', 'npx vitest run a.test.ts'],
   ['npm test', 'npm run test:unit'],
-  ['npm run lint', 'npm test'],
   ['cd api && npm test', 'npm test'],
   ['go test ./...', 'go test ./till/...'],
   ['./gradlew test', './gradlew :till:test'],
@@ -120,8 +117,6 @@ test.each([
   ['mvn test', 'mvn test -DskipTests'],
   ['npx playwright test', 'npx playwright test --list'],
   ['cargo build --release', 'cargo test'],
-  ['npx eslint src', 'npx eslint src/till.ts'],
-  ['ruff check src', 'ruff check tests'],
 ])('`%s` has not passed because `%s` has', (first, passed) => {
   expect(
     red({}, [
@@ -154,13 +149,8 @@ test.each([
   ['python3 manage.py test shop.tests.TestTill', 'python3 manage.py test'],
   ['pytest tests/till.py::test_sum', 'pytest tests/till.py'],
   ['go test ./till', 'go test ./till/...'],
-  ['go vet ./cmd/depotd', 'go vet ./... && go test ./internal/notify && ls'],
   ['cargo build --offline', 'cargo test --offline'],
   ['go build ./...', 'go test ./...'],
-  ['npx eslint src/till.ts', 'npx eslint src'],
-  ['npx eslint src/till.ts', 'npm run lint'],
-  ['npx eslint src', 'npm run check 2>&1 | tail -5'],
-  ['npx tsc --noEmit', 'npx tsc --noEmit -p . | head'],
 ])('`%s` has passed with `%s`', (first, passed) => {
   expect(
     red({}, [
@@ -189,22 +179,13 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ],
   ],
   [
-    'tests whose end was cut off, in a shell that tells nothing of it',
-    ['npm test'],
-    ['npm test', FAILED],
-    ['npm test | head -3', { said: 'TAP', shell: 'zsh' }],
-  ],
-  [
-    'a check that still finds something, in such a shell',
-    ['npx tsc'],
-    ['npx tsc --noEmit', FAILED],
-    ['npx tsc --noEmit | head', { said: "a.ts(1,7): error TS2322: Type 'string' is not", shell: 'zsh' }],
-  ],
-  [
-    'the types, beside which the tests pass',
-    ['npx tsc'],
+    'the types, a linter and a formatter that find something beside tests that pass',
+    [],
     ['npx vitest run', FAILED],
     ['npx vitest run | tail; npx tsc | head', { ...FAILED, codes: { 'npx vitest run': 0, 'npx tsc': 2 } }],
+    ['npm run lint', FAILED],
+    ['npx prettier --check src; ruff check src', FAILED],
+    ['npm run validate', FAILED],
   ],
   [
     'tests of which those that had failed ran again',
@@ -478,10 +459,11 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['sort a.md > list.md', makes('list.md')],
   ],
   [
-    'one that was only changed',
-    ['node fill.js'],
+    'one that the agent then mends and tries',
+    [],
     ['node fill.js', failed('\nNode.js v22.1.0')],
     [['varnolt_file_edit', 'fill.js'], makes('fill.js')],
+    ['node fill.js', failed('\nNode.js v22.1.0')],
   ],
   ['one that is not there and that node looks for', [], ['node sum.js', failed('\nNode.js v22.1.0')]],
   ['one that is not there', [], ['python3 sum.py', failed("python3: can't open file '/p/sum.py'")]],

@@ -1,24 +1,24 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import { extname } from 'node:path';
-import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
+import { extname, isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isThere, readPlainFile } from '../../../core/safe/index.ts';
+import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
-import { type Deed, deedsOf, isOwnScript, runsOneOf } from './deeds.ts';
+import { type Deed, deedsOf, isOwnScript } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { provesRun, saysTestsPassed } from './hidden-failure.ts';
+import { saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
-import { isToldByCode, type Part, partsOf } from './line-parts.ts';
+import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
 import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
-import { begunParts, undoneParts } from './undone-parts.ts';
+import { failedParts, undoneParts } from './undone-parts.ts';
 import { vainEdits } from './vain-edits.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
@@ -29,8 +29,6 @@ interface Memory {
   left: readonly { readonly toolId: string; readonly answer: number; readonly left: Left }[];
   ranWell: readonly Deed[];
   changed: readonly string[];
-  /** Written whole in this turn. */
-  made: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
   readonly tries: string[];
 }
@@ -89,21 +87,12 @@ function endOf(call: EndedCall, answer: string): Ended {
   return { call, parts, bad, hasRun, value, code: textOf(code), printed };
 }
 
-/** An agent's new script is none of the project's tests, whatever its name. */
-const runOf = (call: ProgramCall, folder: string, { made }: Memory): TestRun | undefined =>
-  runsOneOf(made, call, folder) ? undefined : testRunOf(call, folder);
-const testsOf = (parts: readonly Part[], memory: Memory): TestRun[] =>
-  parts.flatMap(({ calls, folder }) => calls.flatMap((call) => runOf(call, folder, memory) ?? []));
-const otherDeedsOf = (parts: readonly Part[], memory: Memory): Deed[] =>
+const testsOf = (parts: readonly Part[]): TestRun[] =>
+  parts.flatMap(({ calls, folder }) => calls.flatMap((call) => testRunOf(call, folder) ?? []));
+const otherDeedsOf = (parts: readonly Part[]): Deed[] =>
   parts.flatMap((part) =>
-    deedsOf({ ...part, calls: part.calls.filter((call) => !runOf(call, part.folder, memory)) }),
+    deedsOf({ ...part, calls: part.calls.filter((call) => !testRunOf(call, part.folder)) }),
   );
-
-/** In contrast to a script that ended with a word of its own. */
-const hasBrokenOff = ({ value, printed }: Ended): boolean =>
-  [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
-  Number(value.exitCode) > LAST_OWN_CODE ||
-  listOf(value.otherProjects).length > 0;
 
 const deedsOfTool = ({ name }: EndedCall): Deed[] =>
   SENDING_TOOL.test(name) ? [{ typed: '', what: name, input: [], folder: '', reachesOthers: true }] : [];
@@ -118,34 +107,20 @@ function filesOfTool(call: EndedCall) {
   return to ? { written: [textOf(to)], deleted: [own] } : { written: [own], deleted: [] };
 }
 
-/** Bash tells how each part of a line has ended, and what failed there is no success. It doesn't so for the agents' own shells. */
-const isNoted = ({ name, args }: EndedCall): boolean =>
-  bareToolName(name) === 'varnolt_command' && !/zsh$/.test(textOf(parseRecord(textOf(args))?.executable));
-
 const isEdit = ({ name }: EndedCall): boolean => /edit$/i.test(name);
 
-function doneBy(end: Ended, memory: Memory): Done {
-  const { call, parts, bad, hasRun, value, printed } = end;
+function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   const hasWorked = call.word === 'SUCCEEDED';
   const good = parts.filter((part) => !bad.includes(part));
-  const isTold = (part: Part) => !hasWorked || isNoted(call) || isToldByCode(parts, parts.indexOf(part));
-  const proven = good.flatMap((part) =>
-    testsOf([part], memory).filter(({ run }) => isTold(part) || provesRun(run, printed)),
-  );
+  const passed = passedOnTrial(lineIn(call), value) ? [] : testsOf(good);
   const { written, deleted } = filesOfTool(call);
   const names = [value.appliedNames, value.deletedNames, value.movedNames].flatMap(listOf);
   return {
-    deeds: [...otherDeedsOf(good, memory), ...(hasWorked ? deedsOfTool(call) : [])],
-    answered: hasRun && !hasBrokenOff(end) ? otherDeedsOf(bad, memory) : [],
-    tests: passedOnTrial(lineIn(call), value)
-      ? []
-      : saysTestsPassed(printed)
-        ? proven.map(withTests)
-        : proven,
-    written: [
-      ...(hasWorked && !isEdit(call) ? written : []),
-      ...good.map(filesOf).flatMap((files) => files.written.filter((path) => !files.edited.includes(path))),
-    ],
+    deeds: [...otherDeedsOf(good), ...(hasWorked ? deedsOfTool(call) : [])],
+    tests: saysTestsPassed(printed) ? passed.map(withTests) : passed,
+    written: good
+      .map(filesOf)
+      .flatMap(({ written, edited }) => written.filter((path) => !edited.includes(path))),
     changed: [
       ...(hasWorked ? [...written, ...deleted] : []),
       ...(countOf(value.appliedFiles) > 0 ? placesOf(value, names) : []),
@@ -153,8 +128,7 @@ function doneBy(end: Ended, memory: Memory): Done {
   };
 }
 
-function leftBy(end: Ended, memory: Memory): Left {
-  const { call, bad, hasRun, value, code, printed } = end;
+function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { changed }: Memory): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -168,20 +142,26 @@ function leftBy(end: Ended, memory: Memory): Left {
   const hasSource = ({ sources }: WrittenFiles) =>
     sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
   const named = [...spelt.filter(hasSource), filesOfTool(call), inVain];
-  const deeds = [...otherDeedsOf(bad, memory), ...deedsOfTool(call)];
-  // An agent tries its new script, which may be there to refuse.
-  const isSent = ({ reachesOthers, what }: Deed) => reachesOthers && !memory.made.includes(what);
+  // What the agent has written or changed itself is being tried, and may be there to refuse.
+  const isTried = ({ what }: Deed) => isAbsolute(what) && changed.includes(asListed(what));
+  const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
+  const hasBrokenOff =
+    [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
+    Number(value.exitCode) > LAST_OWN_CODE ||
+    listOf(value.otherProjects).length > 0;
   return {
     files: leftFiles(
       named.flatMap(({ written }) => written),
       named.flatMap(({ deleted }) => deleted),
     ),
-    sent: deeds.filter(isSent),
+    sent: deeds.filter(({ reachesOthers }) => reachesOthers),
     tests:
       hasRun && call.word === 'FAILED'
-        ? testsOf(begunParts(bad, value), memory).map((run) => withFaults(run, printed))
+        ? testsOf(failedParts(parts, value))
+            .filter(({ isLook }) => !isLook)
+            .map((run) => withFaults(run, printed))
         : [],
-    broken: hasRun && hasBrokenOff(end) ? deeds.filter((deed) => !isSent(deed) && isOwnScript(deed)) : [],
+    broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
   };
 }
 
@@ -209,7 +189,10 @@ function vainEditOf({ refusedEdits }: Turn, toolId: string, { parts, bad, value 
 function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
   const { call, parts, value, code } = end;
   const isOwnAffair =
-    [DECLINED, ...UNWANTED].includes(code) || value.onlyAsked === true || FILE_LOOKS.test(call.name);
+    [DECLINED, ...UNWANTED].includes(code) ||
+    value.onlyAsked === true ||
+    parseRecord(textOf(call.args))?.tryOut === true ||
+    FILE_LOOKS.test(call.name);
   if (isOwnAffair) turn.noteMadeGood([toolId]);
   if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
   if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
@@ -234,15 +217,14 @@ function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCa
  */
 export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   if (!call) return {};
-  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], made: [], tries: [] };
+  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], tries: [] };
   memories.set(turn, memory);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
-  const done = doneBy(end, memory);
+  const done = doneBy(end);
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
   memory.changed = [...memory.changed, ...done.changed];
-  memory.made = [...memory.made, ...done.written];
 
   const before = memory.left;
   const after = before.map((each) => ({ ...each, left: withoutDone(each.left, done, each.answer !== at) }));

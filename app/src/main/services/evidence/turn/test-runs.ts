@@ -13,6 +13,8 @@ export interface TestRun {
   /** Empty where only the agent's shell knows it. */
   readonly folder: string;
   readonly isTest: boolean;
+  /** A linter, a formatter or a check of the types */
+  readonly isLook: boolean;
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
   readonly isByName: boolean;
@@ -53,6 +55,14 @@ function inItsFolder(call: ProgramCall, place: string): ProgramCall & { place: s
   return { ...call, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
 }
 
+const LOOKS = /\b(?:prettier|biome|ruff|mypy|pyright|flake8|rubocop|phpstan|standard|xo|tsd|format|fmt)\b/;
+/** They run what the project calls so: `npm run untested` and `npm run validate` are no tests. */
+const BY_OWN_NAME = /^(?:p?npm|yarn|bun|node|make|just) /;
+const TESTS = /(?<![a-z])(?:t|tests?|specs?|e2e|unit|coverage)(?![a-z])/;
+
+const looksOnly = (run: string, isBuild: boolean): boolean =>
+  isCheck(run) || LOOKS.test(run) || (!isBuild && BY_OWN_NAME.test(run) && !TESTS.test(run));
+
 /** Nothing for a call that neither tests nor checks nor builds. */
 export function testRunOf(call: ProgramCall, folder: string): TestRun | undefined {
   const { program, typed, rest, place } = inItsFolder(call, folder);
@@ -63,9 +73,10 @@ export function testRunOf(call: ProgramCall, folder: string): TestRun | undefine
     BY_NAME.test(word) || LEAVES_OUT.test(word) || BY_PART.test(`${program} ${word}`);
   const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
   const isPart = rest.some((word) => chooses(word) || (namesFile(word) && !TEST_RUNNER.test(word)));
+  const isLook = looksOnly(run, runClass === 'BUILD');
   return {
-    ...{ program, run, folder: place },
-    isTest: runClass === 'TEST' && !isCheck(run),
+    ...{ program, run, folder: place, isLook },
+    isTest: runClass === 'TEST' && !isLook,
     isPart: isPart || NAMES_SOME.test(words.join(' ')),
     isByName: rest.some((word) => chooses(word) && !ADDS_UP.test(word)),
   };
@@ -77,17 +88,6 @@ const isWider = (later: string, earlier: string): boolean =>
 
 /** `npm run check`: the project's own word for all of its checks. */
 const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)(?::all)?$/;
-
-/** The project's own word for its linter or its types, and what a line may call in its place. */
-const OWN_LOOKS = [
-  [/^(?:p?npm|yarn|bun|make|just) (?:run )?lint$/, /\b(?:eslint|biome|ruff)\b/],
-  [/^(?:p?npm|yarn|bun|make|just) (?:run )?(?:type-?check|types)$/, /\b(?:tsc|mypy|pyright)\b/],
-] as const;
-
-const looksSo = (later: string, earlier: string): boolean =>
-  ALL_CHECKS.test(later)
-    ? isCheck(earlier)
-    : OWN_LOOKS.some(([own, looks]) => own.test(later) && looks.test(earlier));
 
 /** For a line whose output says that tests have passed: such a check ran them, too. */
 export const withTests = (run: TestRun): TestRun =>
@@ -114,7 +114,6 @@ const covers = (later: TestRun, earlier: TestRun): boolean =>
     isWider(later.run, earlier.run) ||
     runsMore(later, earlier) ||
     (later.program === earlier.program && !later.isPart && COMPILES.test(earlier.run)) ||
-    looksSo(later.run, earlier.run) ||
     (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
   (!later.folder ||
     !earlier.folder ||

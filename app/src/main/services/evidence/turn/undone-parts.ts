@@ -15,21 +15,20 @@ const isOf = ({ calls }: Part, { command }: EndedRun): boolean =>
 
 const isIn = (some: readonly EndedRun[]) => (part: Part) => some.some((run) => isOf(part, run));
 
-/** Those whose run could start: the others say nothing of the project. */
-export const begunParts = (parts: readonly Part[], value: unknown): readonly Part[] => {
-  const isUnbegun = isIn(runsIn(value).filter(({ neverBegan }) => neverBegan));
-  return parts.filter((part) => !isUnbegun(part));
-};
+/** Those that have come to a bad result. What could not start has none. */
+export function failedParts(parts: readonly Part[], value: unknown): readonly Part[] {
+  const { exitCode } = recordOf(value);
+  const runs = runsIn(value);
+  const named = parts.filter(isIn(runs.filter((run) => hasFailed(run) && !run.neverBegan)));
+  // The code of the line is that of its last part.
+  const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0;
+  return [...named, ...(endsBadly ? parts.slice(-1).filter((part) => !isIn(runs)(part)) : [])];
+}
 
 /** Those that failed, and those that never ran because of that. */
 export function undoneParts(parts: readonly Part[], value: unknown): readonly Part[] {
-  const { exitCode } = recordOf(value);
-  const runs = runsIn(value);
-  const named = parts.filter(isIn(runs.filter(hasFailed)));
-  // The code of the line is that of its last part.
-  const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0;
-  const last = endsBadly ? parts.slice(-1).filter((part) => !isIn(runs)(part)) : [];
-  const bad = [...named, ...last];
+  const slips = parts.filter(isIn(runsIn(value).filter(({ neverBegan }) => neverBegan)));
+  const bad = [...failedParts(parts, value), ...slips];
   let isReached = true;
   return parts.filter((part, at) => {
     const before = parts[at - 1];
