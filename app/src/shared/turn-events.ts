@@ -34,6 +34,8 @@ export interface MissingEdit {
   readonly words: string;
   /** They were to go. */
   readonly isRemoval?: true;
+  /** To the person's next message, which may have withdrawn the wish. */
+  readonly gaveWay?: true;
   /** The whole path, where a command was to change it: its step names no file. */
   readonly file?: string;
 }
@@ -46,8 +48,9 @@ export interface LeftUndone {
   readonly deleted?: readonly string[];
   /** A push, a mailing, a script that broke off. One without words has those of its step. */
   readonly runs?: readonly string[];
-  /** Tests, checks and builds that are red. */
+  /** Tests and builds that are red. */
   readonly tests?: readonly string[];
+  readonly gaveWay?: true;
 }
 
 /** Of a command, whose label may be cut: it runs nothing of a project, or surely no test. Missing where it may have tested. */

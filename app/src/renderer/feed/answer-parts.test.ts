@@ -325,6 +325,29 @@ test.each([
   },
 );
 
+test.each([true, false])(
+  'what gave way to a message is missing only where the agent has gone on with other work (%s)',
+  async (goesOn) => {
+    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+    page.event({ type: 'tool', toolId: 'a', label: 'rm old.csv', actKind: 'cmd', actName: '' });
+    const leftUndone = { a: { deleted: ['/p/old.csv'], gaveWay: true } } as const;
+    page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', leftUndone });
+    page.event({
+      type: 'tool',
+      toolId: 'b',
+      label: 'README.md',
+      actKind: 'edit',
+      actName: '',
+      files: ['/p/README.md'],
+    });
+    page.event({ type: 'tool_done', toolId: 'b', outcome: goesOn ? 'SUCCEEDED' : 'FAILED', ok: goesOn });
+    page.event({ type: 'done', text: 'All right.' });
+    await expect
+      .poll(() => texts('.turn-report li'))
+      .toEqual(goesOn ? ['README.md', 'Not deleted: old.csv'] : []);
+  },
+);
+
 test.each(['DECLINED', 'FAILED'] as const)(
   'a command whose card got no yes is neither told as done nor as a failure (%s), also in the saved answer',
   async (outcome) => {

@@ -115,15 +115,12 @@ export function turnReportSections(
       : done.has(path)
         ? label
         : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
-  function failedWork({
-    label,
-    name = '',
-    project,
-    missing = [],
-    leftUndone = [],
-    unseenProjects,
-  }: ReportStep) {
-    const edits = missing.map(({ words, isRemoval, file }) =>
+  // Whoever does nothing after a message has understood that it withdraws the wish.
+  const lastDone = steps.findLastIndex((step) => worked.includes(step) && doneWork(step, t).length > 0);
+  function failedWork(step: ReportStep, at: number) {
+    const { label, name = '', project, missing = [], leftUndone = [], unseenProjects } = step;
+    const isWanted = ({ gaveWay }: { readonly gaveWay?: true }) => !gaveWay || at < lastDone;
+    const edits = missing.filter(isWanted).map(({ words, isRemoval, file }) =>
       words
         ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, {
             file: file ? shownName(paths, file, home) : name,
@@ -138,10 +135,12 @@ export function turnReportSections(
     const projects = unseenProjects?.join(', ');
     const runOf = (run: string) =>
       projects ? t('turnReport.unseen', { run: inItsProject(run), projects }) : inItsProject(run);
-    const rest = leftUndone.flatMap(({ runs = [], tests = [], ...files }) => [
-      ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path, label)) ?? []),
-      ...[...runs, ...tests].map(runOf),
-    ]);
+    const rest = leftUndone
+      .filter(isWanted)
+      .flatMap(({ runs = [], tests = [], ...files }) => [
+        ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path, label)) ?? []),
+        ...[...runs, ...tests].map(runOf),
+      ]);
     return [...edits, ...rest];
   }
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.

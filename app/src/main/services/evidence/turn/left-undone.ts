@@ -16,6 +16,8 @@ interface LeftFile {
 }
 
 export interface Left {
+  /** The call gave way to the person's next message. */
+  readonly gaveWay?: boolean;
   readonly files: readonly LeftFile[];
   readonly sent: readonly Deed[];
   readonly tests: readonly TestRun[];
@@ -60,6 +62,7 @@ export function withoutDone(left: Left, { deeds, tests, changed, written }: Done
   const hasCome = ({ what }: Deed) =>
     deeds.some((deed) => deed.what === what) || (isKnown && changed.length > 0);
   return {
+    ...left,
     files: left.files.some(isSettled) ? [] : files,
     sent: left.sent.filter((deed) => !isGivenUp(deed) && !deeds.some((other) => isSameDeed(other, deed))),
     tests: left.tests.flatMap((run) => stillRed(run, tests)),
@@ -67,9 +70,10 @@ export function withoutDone(left: Left, { deeds, tests, changed, written }: Done
   };
 }
 
-export const sizeOf = (left: Left): number => Object.values(left).flat().length;
+export const sizeOf = ({ files, sent, tests, broken }: Left): number =>
+  files.length + sent.length + tests.length + broken.length;
 
-export function inWords({ files, sent, tests, broken }: Left): LeftUndone {
+export function inWords({ gaveWay, files, sent, tests, broken }: Left): LeftUndone {
   const placesOf = (isMeant: (file: LeftFile) => boolean) =>
     files.filter(isMeant).map(({ path }) => asListed(path));
   const told = {
@@ -79,5 +83,6 @@ export function inWords({ files, sent, tests, broken }: Left): LeftUndone {
     runs: [...sent, ...broken].map(({ typed }) => typed),
     tests: tests.map(({ run }) => run),
   };
-  return Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0));
+  const named = Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0));
+  return { ...named, ...(gaveWay && { gaveWay }) };
 }

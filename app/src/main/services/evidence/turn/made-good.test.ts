@@ -71,7 +71,8 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
       appliedFiles: appliedNames.length,
       ...value,
     };
-    const call = { name: tool ?? OWN, args: JSON.stringify(input), target: folder, word };
+    const args = tool === 'command' ? path : JSON.stringify(input);
+    const call = { name: tool ?? OWN, args, target: folder, word };
     const answer = JSON.stringify({
       ok: word === 'SUCCEEDED',
       code,
@@ -351,6 +352,18 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['git show HEAD:./a.md > a.md', makes('a.md')],
   ],
   ['a branch that git was to take', [], ['git checkout main', HELD]],
+  [
+    'a sentence for one file that the person then wanted in another',
+    [],
+    ["printf 'Dogs\\n' >> a.md && tail -2 a.md", PUT_OFF],
+    ["printf 'Dogs\\n' >> b.md && tail -2 b.md", makes('b.md')],
+  ],
+  [
+    'a line that the own shell of an agent may not run, and then the person does not want',
+    [],
+    [['command', 'sed -i s/a/b/ a.md'], HELD],
+    ['sed -i s/a/b/ a.md', { ...HELD, code: 'TASK_MESSAGE_ONLY_ASKS' }],
+  ],
   ['a file that was to go', ['delete a.md'], ['rm a.md', HELD], ['cat a.md']],
   ['one that was then to stay', [], ['rm a.md', HELD], ['git show HEAD:a.md > a.md']],
   [

@@ -1,6 +1,6 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import { extname, isAbsolute } from 'node:path';
+import { basename, extname, isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
@@ -24,9 +24,18 @@ import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
 
+interface LeftCall {
+  readonly toolId: string;
+  /** The number of the answer that it was sent with. */
+  readonly answer: number;
+  readonly line: string;
+  /** Of a call that gave way to a message, what its parts do to a file, whatever its name. */
+  readonly deeds: readonly string[];
+  readonly left: Left;
+}
+
 interface Memory {
-  /** Each with the number of the answer that it was sent with. */
-  left: readonly { readonly toolId: string; readonly answer: number; readonly left: Left }[];
+  left: readonly LeftCall[];
   ranWell: readonly Deed[];
   changed: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
@@ -59,6 +68,8 @@ const SENDING_TOOL = /^mcp__(?!varnolt_).*_(?:send|publish|push|deploy|upload)/;
 
 /** The person has refused it on a card, or has not answered that in time. */
 const DECLINED = 'TASK_EXECUTION_DECLINED';
+/** The person has just written: the agent was to read that first. */
+const GAVE_WAY = 'TASK_SOURCE_RECEIPTS_PENDING';
 /** Changes that nobody has ordered, and the last calls of a long job, of which the answer says that it stops here. */
 const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
 
@@ -167,6 +178,18 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
 
 const isLook = ({ text }: Part) => onlyLooks(text);
 
+/** `echo Dogs >> a.md` does to `a.md` what `echo Dogs >> b.md` does to `b.md`. */
+function deedsOn(part: Part): string[] {
+  const { written, deleted } = filesOf(part);
+  const names = [...written, ...deleted].map((path) => basename(path));
+  const words = `${part.text} ${part.code}`.split(/[\s'"]+/);
+  const deed = words.map((word) => (names.some((name) => word.endsWith(name)) ? '*' : word)).join(' ');
+  return names.length > 0 ? [deed] : [];
+}
+
+/** The same line anew stands for itself. Only tests that never ran again are still as they were. */
+const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
+
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
 /**
@@ -227,7 +250,18 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   memory.changed = [...memory.changed, ...done.changed];
 
   const before = memory.left;
-  const after = before.map((each) => ({ ...each, left: withoutDone(each.left, done, each.answer !== at) }));
+  const line = lineIn(call);
+  const deeds = end.parts.filter((part) => !end.bad.includes(part)).flatMap(deedsOn);
+  const stillLeft = (each: LeftCall): Left =>
+    line && each.line === line
+      ? withoutRepeated(each.left)
+      : each.deeds.some((deed) => deeds.includes(deed))
+        ? { ...each.left, files: [] }
+        : each.left;
+  const after = before.map((each) => ({
+    ...each,
+    left: withoutDone(stillLeft(each), done, each.answer !== at),
+  }));
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
   const hasWorked = call.word === 'SUCCEEDED';
@@ -237,7 +271,9 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
   const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
   const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
-  const own = left && sizeOf(left) > 0 ? [{ toolId, answer: at, left }] : [];
+  const gaveWay = end.code === GAVE_WAY;
+  const known = { toolId, answer: at, line, deeds: gaveWay ? end.parts.flatMap(deedsOn) : [] };
+  const own = left && sizeOf(left) > 0 ? [{ ...known, left: { ...left, gaveWay } }] : [];
   const isNothing = !hasWorked && left && own.length === 0;
   memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
   const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);

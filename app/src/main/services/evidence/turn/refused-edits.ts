@@ -58,8 +58,10 @@ function isMissingIn(now: string, { old, text, come, gone }: RefusedEdit): boole
   return isLeft || !file.includes(inRow(text));
 }
 
-export const missingEditOf = (edit: RefusedEdit): MissingEdit =>
-  editInWords(edit, edit.come.length === 0 && edit.gone.length > 0);
+export const missingEditOf = (edit: RefusedEdit): MissingEdit => ({
+  ...editInWords(edit, edit.come.length === 0 && edit.gone.length > 0),
+  ...(edit.isPutOff && { gaveWay: true }),
+});
 
 export type RefusedEdits = ReturnType<typeof createRefusedEdits>;
 
@@ -103,12 +105,17 @@ export function createRefusedEdits() {
     },
     /** Calls with the same number were sent before the agent knew how any of them ended. */
     answer: () => begun,
-    /** Another edit has worked. What didn't fit into a file at all, or made it too long, has its place in another. */
+    /**
+     * Another edit has worked. What didn't fit into a file at all, or made it too long, has its place in another. So may what
+     * gave way to a message: "Put it into the guide instead".
+     */
     noteMade({ path, text }: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
       const words = stemsOf(text);
       const isMade = ({ fresh }: RefusedEdit) => isMost(within(fresh, words), fresh);
       keep((edit) =>
-        edit.path === path ? isMissing(edit) : !(isNewFile || edit.isStrange) || !isMade(edit),
+        edit.path === path
+          ? isMissing(edit)
+          : !(isNewFile || edit.isStrange || edit.isPutOff) || !isMade(edit),
       );
     },
     /** Whatever has become of them. */
