@@ -274,6 +274,19 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     expect(JSON.stringify(service.requests.at(-1)?.input)).toContain('say hello');
   });
 
+  test('a branch that a new server goes on with is not told once more what it knows', async () => {
+    const turn = real().start('say hello');
+    await turn.over;
+    const branch = (await engine.call('codex:fork', { threadId: turn.threadId() })) as { threadId: string };
+    engine.stopAppServerForAuth();
+    const chat = [
+      { role: 'user', text: 'say hello' },
+      { role: 'bot', text: turn.shown() },
+    ];
+    await engine.start('go on', { threadId: branch.threadId, chat }).over;
+    expect(JSON.stringify(service.requests.at(-1)?.input).split(turn.shown())).toHaveLength(2);
+  });
+
   const model = 'gpt-5.6-sol';
   const named = (name: string, input: object) => ({ namespace: 'collaboration', name, input });
   const spawn = (task_name: string, message: string) =>

@@ -16,7 +16,7 @@ export function lackingIn(
 ): number {
   const answers = messages.flatMap(({ text, sid }, at) => (sid === sessionId ? [{ text, at }] : []));
   const record = answers[0] && readRecord();
-  if (!record) return 0;
+  if (!record?.length) return 0;
   // A record may be long, and its last answer stands at its end.
   const known = answers.findLastIndex(({ text }) => record.lastIndexOf(endOf(text)) >= 0);
   const lost = answers[known + 1];

@@ -17,7 +17,6 @@ import { codexThreadConfig } from '../../engines/codex-thread-config.ts';
 import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { codexHomeDir } from '../../engines/engine-homes.ts';
 import { lackingIn } from '../../engines/lost-answers.ts';
-import type { CarriedMessage } from '../../engines/queued-message.ts';
 import { enabledRoots } from '../../files/index.ts';
 import type { CodexCore } from '../codex-core.ts';
 import { workFolder } from '../server/codex-launch.ts';
@@ -92,7 +91,9 @@ export async function openThread(
   if (ownThread(opts.threadId, acct) && (await resume(core, opts.threadId, withTools))) {
     const { threadId } = opts;
     threadRules.resumed(threadId, rules);
-    const lacking = isInMemory ? 0 : forgottenIn(threadId, opts.history ?? []);
+    const lacking = isInMemory
+      ? 0
+      : lackingIn(() => orElse(() => readThread(threadId), undefined), threadId, opts.history ?? []);
     return { threadId, acct, isNewThread: false, lacking, rules: threadRules.forTurn(threadId, rules) };
   }
   const dynamicTools = [PICTURE_TOOL, ...(tasks?.threadTools() ?? [])];
@@ -104,15 +105,16 @@ export async function openThread(
   return { threadId, acct, isNewThread: true, rules: '' };
 }
 
-function forgottenIn(threadId: string, messages: readonly CarriedMessage[]): number {
+const HEAD_BYTES = 2_000;
+
+/** What the server keeps of a thread. A branch's record begins in that of the thread it was made from. */
+function readThread(threadId: string): Buffer {
   const sessions = join(codexHomeDir(), 'sessions');
-  const read = () =>
-    orElse(() => {
-      const names = readdirSync(sessions, { recursive: true, encoding: 'utf8' });
-      const record = names.find((name) => name.endsWith(`${threadId}.jsonl`));
-      return record ? readPlainFile(join(sessions, record)) : undefined;
-    }, undefined);
-  return lackingIn(read, threadId, messages);
+  const names = readdirSync(sessions, { recursive: true, encoding: 'utf8' });
+  const own = names.filter((name) => name.endsWith(`${threadId}.jsonl`));
+  const record = Buffer.concat(own.map((name) => readPlainFile(join(sessions, name))));
+  const from = /"forked_from_id":"([^"]+)"/.exec(record.toString('utf8', 0, HEAD_BYTES))?.[1];
+  return from ? Buffer.concat([readThread(from), record]) : record;
 }
 
 /** False when the server no longer has the thread; the chat then goes on in a new one with its last messages. */
