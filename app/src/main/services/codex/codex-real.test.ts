@@ -227,6 +227,20 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     },
   );
 
+  /** As a full disk leaves the server's record. */
+  function loseAnswer(threadId: string) {
+    const sessions = join(home, 'data/codex-home-codex/sessions');
+    const name = readdirSync(sessions, { recursive: true, encoding: 'utf8' }).find((each) =>
+      each.includes(threadId),
+    );
+    const record = join(sessions, name ?? '');
+    const lines = readFileSync(record, 'utf8').split('\n');
+    const end = lines.findIndex(
+      (line) => line.includes('"AgentMessage"') || line.includes('"role":"assistant"'),
+    );
+    writeFileSync(record, [...lines.slice(0, end), ''].join('\n'));
+  }
+
   test('an answer that a full disk kept out of the record is told to a new server, once', async () => {
     const chat: ChatMessage[] = [];
     const { start } = real();
@@ -240,20 +254,27 @@ describe.skipIf(!realCodexMayRun())('the real server', () => {
     };
     await turn('say hello');
     engine.stopAppServerForAuth();
-    const sessions = join(home, 'data/codex-home-codex/sessions');
-    const name = readdirSync(sessions, { recursive: true, encoding: 'utf8' }).find((each) =>
-      each.includes(threadId),
-    );
-    const record = join(sessions, name ?? '');
-    const lines = readFileSync(record, 'utf8').split('\n');
-    const end = lines.findIndex(
-      (line) => line.includes('"AgentMessage"') || line.includes('"role":"assistant"'),
-    );
-    writeFileSync(record, [...lines.slice(0, end), ''].join('\n'));
+    loseAnswer(threadId);
     for (const text of ['@@say Which?', '@@say And then?']) {
       expect((await turn(text)).split('Ты: Hello from the double.')).toHaveLength(2);
       engine.stopAppServerForAuth();
     }
+  });
+
+  test('so it is to GPT by subscription', async () => {
+    const turn = real().start('say hello');
+    await turn.over;
+    engine.stopAppServerForAuth();
+    loseAnswer(turn.threadId());
+    const history = [
+      { role: 'user', text: 'say hello' },
+      { role: 'bot', text: turn.shown() },
+    ];
+    const opts = { threadId: turn.threadId(), history };
+    engine.call('codex:askSub', { id: 'g1', agent: 'gpt', prompt: 'one more', opts });
+    const heard = () => JSON.stringify(service.requests.at(-1)?.input);
+    await expect.poll(heard).toContain('one more');
+    expect(heard()).toContain(`Ты: ${turn.shown()}`);
   });
 
   test('the agent can’t set a goal, for which the server would begin turns by itself', async () => {

@@ -8,6 +8,7 @@ import type { PageHandle } from '../../core/shell-types.ts';
 import { currentAccountFp, migrateThreadAccts } from '../engines/codex-thread-accts.ts';
 import { codexModelCatalog } from '../engines/codex-thread-config.ts';
 import {
+  type CarriedMessage,
   chatBefore,
   NO_WINDOW,
   type QueuedMessage,
@@ -92,7 +93,12 @@ export function createCodex<Rec extends QueuedMessage>(options: CodexOptions<Rec
         web: web !== false,
         instanceId: textOf(instanceId),
         attachments: listOf(attachments).map(attachmentOf),
-        history: listOf(history) as NonNullable<CodexAskRequest['opts']['history']>,
+        history: listOf(history).map((message): CarriedMessage => {
+          const { role, text } = recordOf(message);
+          return role === 'bot'
+            ? { role, text: textOf(text), sid: textOf(threadId) }
+            : { role: 'user', text: textOf(text) };
+        }),
         brainState,
         userSource,
       },
