@@ -17,7 +17,8 @@ import {
 import type { CopyChange, Publication } from '../actions/controlled-file-actions.ts';
 import { copiesFor } from '../edits/kept-copies.ts';
 import { foundNoTests } from '../evidence/turn/hidden-failure.ts';
-import { type EndedRun, endOfLine, hasFailed, readRunCodes, runsIn } from '../evidence/turn/run-codes.ts';
+import { readPartNotes } from '../evidence/turn/part-notes.ts';
+import { type EndedRun, endOfLine, hasFailed, runsIn } from '../evidence/turn/run-codes.ts';
 import { leavesNothing, lineOnlyRuns, lineRunsFirst, onlyLooks, runKindOf } from '../task-policy/run-kind.ts';
 import { testCageNode } from '../task-policy/test-cage-node.ts';
 import { needsTask } from '../task-policy/untasked-run.ts';
@@ -317,7 +318,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
 function withRuns(command: CommandRequest, result: CommandRunResult): CommandRunResult {
   const { value } = result;
   if (!value || !['SUCCEEDED', 'FAILED'].includes(result.outcome)) return result;
-  const { stderr, parts } = readRunCodes(value.stderr);
+  const { stderr, parts } = readPartNotes(value.stderr);
   const said = `${stderr}\n${textOf(value.stdout)}`;
   const { hasWorked, runs, failedDuring } = endOfLine(commandLine(command), parts, value.exitCode, said);
   return extended(
@@ -340,7 +341,7 @@ async function runIn(
   }
   let hasTold = false;
   const onPrinted = (line: string) => {
-    const said = readRunCodes(line).stderr.trim();
+    const said = readPartNotes(line).stderr.trim();
     if (!said) return;
     hasTold = true;
     tellPrinted?.(said);

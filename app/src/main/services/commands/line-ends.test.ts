@@ -22,8 +22,9 @@ const TREE = {
   'invoices/R-1.txt': 'Invoice\n',
   'shout.js': "throw new Error('no');\n",
   'tools/none.py': "raise SystemExit('no price')\n",
+  // With "a" it ends before it writes.
   'tools/half.py':
-    "open(__file__.replace('tools/half.py', 'hours.txt'), 'a').write('half')\nraise SystemExit('no price')\n",
+    "import sys\nif sys.argv[1:] != ['a']: open(__file__.replace('tools/half.py', 'hours.txt'), 'a').write('half')\nraise SystemExit('no price')\n",
   'package.json': JSON.stringify({ scripts: { lint: 'node -e 1', invoice: 'node invoice.js' } }),
   'tests/run.sh': 'echo "3 passed, 1 failed"; exit 1\n',
   'main.go': 'package main\n\nfunc main() {}\n',

@@ -4,7 +4,7 @@ import { listOf } from '../../../../shared/values.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
-import type { RunTime } from '../../evidence/turn/run-codes.ts';
+import type { RunTime } from '../../evidence/turn/part-notes.ts';
 import { isBuiltKind } from '../../files/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { Found } from './open-project.ts';

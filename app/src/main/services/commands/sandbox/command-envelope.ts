@@ -11,7 +11,7 @@ import {
   secretProjectDenyGlobs,
 } from '../../../core/safe/index.ts';
 import { copy, fail, frozen, record, text } from '../../../core/task-values.ts';
-import { withRunCodes } from '../../evidence/turn/run-codes.ts';
+import { withPartNotes } from '../../evidence/turn/part-notes.ts';
 import { shellLineOf } from '../shell-line.ts';
 import {
   type CommandPolicy,
@@ -146,7 +146,7 @@ export function validateCommandEnvelope(given: unknown, givenPolicy: CommandPoli
   const line = shellLineOf(command);
   return frozen<SandboxJob>({
     command,
-    shellLine: line === undefined ? null : withRunCodes(line, basename(command.executable)),
+    shellLine: line === undefined ? null : withPartNotes(line, basename(command.executable)),
     program: asCalled(recordOf(given).executable, command.executable, allowRead),
     env: {
       ...programs.env,

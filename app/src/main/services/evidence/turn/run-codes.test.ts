@@ -3,7 +3,8 @@ import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
-import { endOfLine, readRunCodes, withRunCodes } from './run-codes.ts';
+import { readPartNotes, withPartNotes } from './part-notes.ts';
+import { endOfLine } from './run-codes.ts';
 
 /** Their errors are longer than a pipe holds, and as with Node a reader that left is an error of its own. */
 const PROGRAMS = {
@@ -103,8 +104,8 @@ function inFolder(shell: string) {
 
 test.each(['bash', 'sh'])('%s tells which runs of a line failed, whatever stands around them', (shell) => {
   const hasFailed = (line: string) => {
-    const { status, stdout, stderr } = inFolder(shell)(withRunCodes(line, shell));
-    const told = readRunCodes(stderr);
+    const { status, stdout, stderr } = inFolder(shell)(withPartNotes(line, shell));
+    const told = readPartNotes(stderr);
     const { runs } = endOfLine(line, told.parts, status, `${told.stderr}\n${stdout}`);
     return { status, stdout, isFailed: runs.length > 0 };
   };

@@ -1,15 +1,15 @@
-// `npx tsc | head` ends with the code of `head`, and `node send.js; ls` with that of `ls`. So the shell notes how each part of a
-// line has ended, and tells it at the end of stderr. What that means for the line is said here.
+// Whether a line has worked, by how each of its parts has ended, and which of them failed.
 import { basename, join } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
-import { scanEveryCommand, withoutLiteralDocuments } from '../../../../control-core/commands/line-scanner.ts';
+import { scanEveryCommand } from '../../../../control-core/commands/line-scanner.ts';
 import { programCallsIn } from '../../../../control-core/commands/program-walk.ts';
 import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
-import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, recordOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { BROKE_OFF, callsIn, goesIntoFile, kindOf, programOf, saysNo } from './exit-answer.ts';
 import { isCheck } from './hidden-failure.ts';
-import { PART_NOTES } from './part-notes.ts';
+import { partsOf } from './line-parts.ts';
+import { ALWAYS, type NotedPart, type RunTime } from './part-notes.ts';
 
 /** How a test, a check or a build of a line has ended, or that another part of it has failed. */
 export interface EndedRun {
@@ -23,93 +23,6 @@ export interface EndedRun {
   readonly error?: string;
   /** Tests, a check or a build that could not even start. They say nothing of the project. */
   readonly neverBegan?: true;
-}
-
-/** In seconds, by the clock of the files. */
-export interface RunTime {
-  readonly from: number;
-  readonly to: number;
-}
-
-interface Part extends EndedRun, RunTime {
-  /** The same for all programs of one pipe. */
-  readonly pipe: string;
-  readonly words: readonly string[];
-}
-
-const ALWAYS: RunTime = { from: 0, to: Number.MAX_SAFE_INTEGER };
-const NEXT_STATEMENT = /[;\n]|&&|\|\|/g;
-/** They may leave before the program in front of them has ended, which would then end with an error of its own. */
-const READERS = ['head', 'grep', 'sed', 'awk'];
-const TOLD = '\x1e';
-/** More would not fit at the end of a long stderr. */
-const TOLD_BYTES = 16_000;
-const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
-
-function statementsOf(line: string) {
-  const ends = [...withoutQuoted(line).matchAll(NEXT_STATEMENT), { 0: '', index: line.length }];
-  return ends.map(({ 0: sign, index }, at) => {
-    const { 0: before = '', index: from = 0 } = ends[at - 1] ?? {};
-    return { text: line.slice(from + before.length, index), sign };
-  });
-}
-
-/** A call as a pattern of the shell for what was typed: `*'npx tsc -b'*`. */
-function patternOf(words: readonly string[]): string {
-  const { program = '', rest = [] } = programCallsIn(words).at(-1) ?? {};
-  const end = rest.findIndex((word) => !/^[\w./@+:=,-]+$/.test(word));
-  return `*${quoted([program, ...(end < 0 ? rest : rest.slice(0, end))].join(' '))}*`;
-}
-
-/** The line as `shell` gets it. Bash runs it, which takes all that is written for `sh`; what is written for zsh it may not. */
-export function withRunCodes(line: string, shell: string): string {
-  if (shell === 'zsh') return line;
-  const calls = callsIn(line);
-  const [runs, deeds] = (['RUN', 'DEED'] as const).map((kind) => {
-    const patterns = calls.filter((words) => kindOf(words) === kind).map(patternOf);
-    return [...new Set(patterns)].join('|') || "''";
-  });
-  const isCut = calls.length > 1 && /\|/.test(withoutQuoted(line).replaceAll('||', ''));
-  const notes = [
-    `__tests() { case $1 in ${runs}) ;; *) return 1;; esac; }`,
-    `__rest() { case \${__parts[*]-} in ${runs}) cat;; ${deeds}) command timeout 3 cat || : >|"$__runs/cut.$__id.$__n";; esac; }`,
-    ...(isCut ? READERS.map((name) => `${name}() { __reads ${name} "$@"; }`) : []),
-    // To `sh`, "\n" in an `echo` is a line break.
-    ...(shell === 'bash' ? [] : ['shopt -s xpg_echo']),
-    PART_NOTES,
-  ];
-  return [
-    'if __runs=$(mktemp -d "$TMPDIR/.runs-XXXXXX" 2>/dev/null) && command -v bash >/dev/null; then',
-    `printf %s ${quoted(notes.join('\n'))} >"$__runs/env"`,
-    `BASH_ENV=$__runs/env bash -c ${quoted(line)} ${shell}; __code=$?`,
-    `[ ! -e "$__runs/notes" ] || { printf '\\036'; tail -c ${TOLD_BYTES} "$__runs/notes"; } >&2`,
-    'rm -r "$__runs"; exit $__code; fi',
-    line,
-  ].join('\n');
-}
-
-/** An older bash doesn't tell the time. Then the part may have run as long as the whole line. */
-const secondsOf = (text = '') => Number(text.replace(',', '.'));
-
-/** What bash has noted of the parts of a line, taken out of stderr again. */
-export function readRunCodes(output: unknown): { stderr: string; parts: readonly Part[] } {
-  const [stderr = '', ...told] = textOf(output).split(TOLD);
-  const parts = new Map<string, Part>();
-  for (const each of told) {
-    const [code, pipe = '', from, to, folder, ...typed] = each.split('\t');
-    if (folder === undefined || typed.length === 0) continue;
-    // `out=$(npm test)`
-    const command = typed.join('\t').replace(/^\w+="?\$\((.*)\)"?$/s, '$1');
-    const key = `${folder}\n${command}`;
-    // A part that passes at last has not failed. In a loop each `node send.js $month` is another one.
-    if (command.includes('$') && code === '0' && parts.has(key)) continue;
-    parts.delete(key);
-    parts.set(key, {
-      ...{ command, folder, exitCode: Number(code), pipe, words: callsIn(command)[0] ?? [] },
-      ...{ from: secondsOf(from), to: secondsOf(to) || ALWAYS.to },
-    });
-  }
-  return { stderr, parts: [...parts.values()] };
 }
 
 const SILENCED = /(?:2>|&>) ?\/dev\/null/;
@@ -133,12 +46,13 @@ const PICKS_FILE = /\|\s*(?:[ef]?grep|rg)\b(?! -\w*v)[^|>]*[\w-](?:\/|\\?\.\w)/;
 /** `git diff a.ts | git apply -R` where nothing has changed */
 const NOTHING_TO_APPLY = /^error: No valid patches in input/m;
 
+const isWork = (call: readonly string[]) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd';
+
 /** Whether the line says itself what is to be if this part fails, or only asks how it ends. */
-function isAnswered(line: string, said: string, { command, words }: Part): boolean {
+function isAnswered(line: string, said: string, { command, words }: NotedPart): boolean {
   if (programOf(words) === 'git' && NOTHING_TO_APPLY.test(said)) return true;
-  const statements = statementsOf(withoutLiteralDocuments(line));
+  const statements = partsOf({ line, folder: '' });
   const isHere = (call: readonly string[]) => call.slice(-words.length).join('\0') === words.join('\0');
-  const isWork = (call: readonly string[]) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd';
   const places = statements.flatMap(({ text }, at) => (callsIn(text).some(isHere) ? [at] : []));
   return places.some((at) => {
     const { text = '', sign = '' } = statements[at] ?? {};
@@ -162,16 +76,16 @@ function isAnswered(line: string, said: string, { command, words }: Part): boole
 const ASKS_FIRST = /^(?:ls|git stash)\b/;
 
 /** `jq … > new.json && mv new.json a.json`: what only looks has held up the work behind it. A search or a test has answered. */
-function holdsUpWork(line: string, { command, words }: Part): boolean {
+function holdsUpWork(line: string, { command, words }: NotedPart): boolean {
   if (saysNo(words) || ASKS_FIRST.test(words.join(' ')) || SILENCED.test(command)) return false;
-  const statements = statementsOf(withoutLiteralDocuments(line));
-  const isWork = ({ text }: { text: string }) =>
-    goesIntoFile(text) || callsIn(text).some((call) => kindOf(call) !== 'LOOK' && programOf(call) !== 'cd');
+  const statements = partsOf({ line, folder: '' });
   return statements.some(({ text, sign }, at) => {
     if (sign !== '&&' || callsIn(text).at(-1)?.join('\0') !== words.join('\0')) return false;
     const rest = statements.slice(at + 1);
     const end = /^\s*[{(]/.test(rest[0]?.text ?? '') ? -1 : rest.findIndex((each) => each.sign !== '&&');
-    return rest.slice(0, end < 0 ? undefined : end + 1).some(isWork);
+    return rest
+      .slice(0, end < 0 ? undefined : end + 1)
+      .some((each) => goesIntoFile(each.text) || callsIn(each.text).some(isWork));
   });
 }
 
@@ -190,7 +104,7 @@ const NEVER_BEGAN =
   /^(?:npm (?:ERR!|error) Missing script|\S*python[\d.]*: No module named |error TS(?:5|18003))/m;
 
 /** `npx prettier --check .` where the project has none, and no command has the network to fetch it. */
-function isMissing({ words, folder }: Part): boolean {
+function isMissing({ words, folder }: NotedPart): boolean {
   const { program, rest = [] } = programCallsIn(words).at(-1) ?? {};
   const name = basename(rest.find((word) => !isFlag(word)) ?? '');
   const folders = folder.split('/').map((_, at, names) => names.slice(0, at + 1).join('/'));
@@ -200,7 +114,7 @@ function isMissing({ words, folder }: Part): boolean {
 /** With these words a script breaks off. */
 const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
 
-function named(parts: readonly Part[], said: string): EndedRun[] {
+function named(parts: readonly NotedPart[], said: string): EndedRun[] {
   const errors = said.match(ERROR) ?? [];
   const failed = parts.filter(hasFailed);
   const broken = failed.filter((part) => kindOf(part.words) !== 'RUN');
@@ -228,11 +142,16 @@ interface LineEnd {
  * A line has worked unless a part failed that was to do something, and nothing in the line answers for that. A search that
  * found nothing, a difference and a test that says no are answers, also where they end the line.
  */
-export function endOfLine(line: string, noted: readonly Part[], exitCode: unknown, said: string): LineEnd {
+export function endOfLine(
+  line: string,
+  noted: readonly NotedPart[],
+  exitCode: unknown,
+  said: string,
+): LineEnd {
   const [words = [], ...more] = callsIn(line);
   // What needs no shell has one code, and so has a plain line for zsh.
   const isAlone = more.length === 0 && exitCode !== 0;
-  const alone = { command: line, folder: '', exitCode: Number(exitCode), pipe: '', words, ...ALWAYS };
+  const alone = { command: line, folder: '', exitCode: Number(exitCode), pipe: '', words, ran: [ALWAYS] };
   const parts = isAlone && noted.length === 0 ? [alone] : noted;
   const kinds = new Map(parts.map((part) => [part, kindOf(part.words, part.command)]));
   const failed = parts.filter((part) => {
@@ -256,11 +175,11 @@ export function endOfLine(line: string, noted: readonly Part[], exitCode: unknow
   return {
     hasWorked,
     runs: hasWorked ? [] : named(told, said).filter(({ neverBegan }) => !isAlone || neverBegan),
-    failedDuring: exitCode !== 0 && !last ? [ALWAYS] : atWork.map(({ from, to }) => ({ from, to })),
+    failedDuring: exitCode !== 0 && !last ? [ALWAYS] : atWork.flatMap(({ ran }) => ran),
   };
 }
 
-export const hasFailed = ({ exitCode }: EndedRun): boolean => exitCode !== 0;
+export const hasFailed = ({ exitCode }: Pick<EndedRun, 'exitCode'>): boolean => exitCode !== 0;
 
 /** The runs in the answer of the workspace's command, by its value. It names them where one failed. */
 export const runsIn = (value: unknown) => listOf(recordOf(value).runs) as readonly EndedRun[];
