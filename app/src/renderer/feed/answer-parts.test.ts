@@ -49,7 +49,9 @@ test('the report names what is left undone: files, deletions, pushes and red tes
     'till.csv: put in “tea”',
   ]);
   // The file itself stands under "Done": only this change of it is missing.
-  expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toEqual([step.label]);
+  expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toEqual([
+    'The last change is missing: till.csv',
+  ]);
 });
 
 test('the report names no file whose change the person has taken back, nor one that only orders an edit of the film', () => {

@@ -16,7 +16,8 @@ import {
   writingLiveAction,
 } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
-import { finishStepMark, type StepRow, settleTests, stepsWeight } from './step-row.ts';
+import { settleSteps } from './settle-steps.ts';
+import { finishStepMark, type StepRow, stepsWeight } from './step-row.ts';
 import { collectWorkLog } from './work-log.ts';
 
 let turn: FeedTurn;
@@ -76,7 +77,7 @@ test.each([
   const row = step('cmd', '', 'npm test', '1');
   closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', leftUndone: { 1: { tests: ['npm test'] } } });
   step(kind, 'a.ts', 'a.ts', '2');
-  settleTests(new Set(turn.steps.values()));
+  settleSteps(new Set(turn.steps.values()));
   expect(look(row)).toBe(`✕npm test step done failed${isAsked ? ' made-good' : ''}`);
 });
 

@@ -157,23 +157,9 @@ export function makeGood(row: StepRow, toolId: string): void {
   repaintMadeGood(row);
 }
 
-const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
-const isToChange = (row: StepRow) =>
-  CHANGING.includes(row.dataset.act) ||
-  row._changed ||
-  leftUndone(row).some(({ changed, created }) => changed ?? created);
-
 /** What its actions have left undone by now. */
 export const leftUndone = (row: StepRow): LeftUndone[] =>
   [...(row._leftUndone ?? [])].flatMap(([id, left]) => (row._madeGood?.has(id) ? [] : left));
-
-/** Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for. */
-export function settleTests(rows: ReadonlySet<StepRow>): void {
-  if ([...rows].some(isToChange)) return;
-  for (const row of rows)
-    for (const [id, { tests, ...others }] of row._leftUndone ?? [])
-      if (tests && Object.keys(others).length === 0) makeGood(row, id);
-}
 
 const undoneIn = (row: StepRow): string[] =>
   [...(row._outcomes ?? [])].flatMap(([id, outcome]) =>

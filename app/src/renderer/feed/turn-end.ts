@@ -1,6 +1,7 @@
 import { isContentNote, liftNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
-import { finishStepMark, settleTests } from './step-row.ts';
+import { settleSteps } from './settle-steps.ts';
+import { finishStepMark } from './step-row.ts';
 import { showTurnReport } from './turn-report.ts';
 import { collectWorkLog, type WorkLog } from './work-log.ts';
 import { foldWorks } from './works-block.ts';
@@ -16,7 +17,7 @@ export function finishTurnFeed(
 ): WorkLog | null {
   const rows = new Set(turn.steps.values());
   if (!steer) for (const row of rows) finishStepMark(row, { interrupted });
-  if (!steer) settleTests(rows);
+  if (!steer) settleSteps(rows);
   // Else one of its first remarks, which answered a message, would stand there as the last.
   if (interrupted && !steer && turn.lastNote && !turn.finalRaw.trim()) liftNote(turn.lastNote);
   const log = collectWorkLog(turn);

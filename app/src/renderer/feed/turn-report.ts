@@ -105,22 +105,23 @@ export function turnReportSections(
     ...builds.flatMap(({ changedNames }) => changedNames),
   ]);
   const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
-  // No file stands there and under "Done" at once: of such a one only this step is missing.
+  // No file stands there and under "Done" at once: of such a one only this change is missing.
   const isEditMissing = (path: string) =>
     steps.some(({ missing = [], name }) => missing.some(({ file = `/${name}` }) => path.endsWith(file)));
-  const notDone = (deed: (typeof DEEDS)[number], path: string, label: string) =>
+  const notDone = (deed: (typeof DEEDS)[number], path: string) =>
     // That edit says more.
     isEditMissing(path)
       ? ''
-      : done.has(path)
-        ? label
-        : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
-  // Whoever does nothing after a message has understood that it withdraws the wish.
-  const lastDone = steps.findLastIndex((step) => worked.includes(step) && doneWork(step, t).length > 0);
-  function failedWork(step: ReportStep, at: number) {
-    const { label, name = '', project, missing = [], leftUndone = [], unseenProjects } = step;
-    const isWanted = ({ gaveWay }: { readonly gaveWay?: true }) => !gaveWay || at < lastDone;
-    const edits = missing.filter(isWanted).map(({ words, isRemoval, file }) =>
+      : t(`main.tasks.not.${done.has(path) ? 'finished' : deed}`, { files: shownName(paths, path, home) });
+  function failedWork({
+    label,
+    name = '',
+    project,
+    missing = [],
+    leftUndone = [],
+    unseenProjects,
+  }: ReportStep) {
+    const edits = missing.map(({ words, isRemoval, file }) =>
       words
         ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, {
             file: file ? shownName(paths, file, home) : name,
@@ -135,12 +136,10 @@ export function turnReportSections(
     const projects = unseenProjects?.join(', ');
     const runOf = (run: string) =>
       projects ? t('turnReport.unseen', { run: inItsProject(run), projects }) : inItsProject(run);
-    const rest = leftUndone
-      .filter(isWanted)
-      .flatMap(({ runs = [], tests = [], ...files }) => [
-        ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path, label)) ?? []),
-        ...[...runs, ...tests].map(runOf),
-      ]);
+    const rest = leftUndone.flatMap(({ runs = [], tests = [], ...files }) => [
+      ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path)) ?? []),
+      ...[...runs, ...tests].map(runOf),
+    ]);
     return [...edits, ...rest];
   }
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
