@@ -184,18 +184,18 @@ export const editsStrings: Strings = {
     hy: 'Ընդհատված փոփոխությունը չհաջողվեց ամբողջությամբ չեղարկել։ Ստուգեք, որ այս ֆայլերով սկավառակը միացված է և ունի ազատ տեղ, ապա կրկին սեղմեք «Ընդունել»։ «Մերժել»-ը թողնում է ամեն ինչ անփոփոխ։',
   },
   'main.control.askedLaterCard': {
-    ru: 'Команда запустится в копии проекта, и ни один ваш файл не изменится без вопроса. Ваше разрешение действует и для других таких команд, пока ответ не закончен.',
-    en: 'The command runs in a copy of the project, and you are asked before a file of yours changes. Your permission also covers other such commands until the answer ends.',
-    hy: 'Հրամանը կգործարկվի նախագծի պատճենում, և ձեր ոչ մի ֆայլ չի փոխվի առանց հարցի։ Ձեր թույլտվությունը գործում է նաև այլ նման հրամանների համար, մինչև պատասխանի ավարտը։',
+    ru: 'Команда запустится в копии проекта, и ни один ваш файл не изменится без вопроса. Ваше разрешение действует и для других таких команд, пока ответ не закончен и вы не написали снова.',
+    en: 'The command runs in a copy of the project, and you are asked before a file of yours changes. Your permission also covers other such commands until the answer ends or you write again.',
+    hy: 'Հրամանը կգործարկվի նախագծի պատճենում, և ձեր ոչ մի ֆայլ չի փոխվի առանց հարցի։ Ձեր թույլտվությունը գործում է նաև այլ նման հրամանների համար, մինչև պատասխանի ավարտը կամ ձեր նոր հաղորդագրությունը։',
   },
   'main.control.runsCard': {
-    ru: 'Команда запустится в копии проекта. Ваше разрешение действует и для других тестов, сборок и команд, которые ничего не меняют, пока ответ не закончен.',
-    en: 'The command runs in a copy of the project. Your permission also covers other tests, builds and commands that change nothing, until the answer ends.',
-    hy: 'Հրամանը կգործարկվի նախագծի պատճենում։ Ձեր թույլտվությունը գործում է նաև այլ թեստերի, կառուցումների և ոչինչ չփոխող հրամանների համար, մինչև պատասխանի ավարտը։',
+    ru: 'Команда запустится в копии проекта. Ваше разрешение действует и для других тестов, сборок и команд, которые ничего не меняют, пока ответ не закончен и вы не написали снова.',
+    en: 'The command runs in a copy of the project. Your permission also covers other tests, builds and commands that change nothing, until the answer ends or you write again.',
+    hy: 'Հրամանը կգործարկվի նախագծի պատճենում։ Ձեր թույլտվությունը գործում է նաև այլ թեստերի, կառուցումների և ոչինչ չփոխող հրամանների համար, մինչև պատասխանի ավարտը կամ ձեր նոր հաղորդագրությունը։',
   },
   'main.control.untaskedTestCard': {
-    ru: 'Команда запустится в копии проекта, и всё, что она изменит, останется там. Ваше разрешение действует и для других таких команд, пока ответ не закончен.',
-    en: 'The command runs in a copy of the project, and whatever it changes stays there. Your permission also covers other such commands until the answer ends.',
-    hy: 'Հրամանը կգործարկվի նախագծի պատճենում, և ինչ էլ որ այն փոխի, կմնա այնտեղ։ Ձեր թույլտվությունը գործում է նաև այլ նման հրամանների համար, մինչև պատասխանի ավարտը։',
+    ru: 'Команда запустится в копии проекта, и всё, что она изменит, останется там. Ваше разрешение действует и для других таких команд, пока ответ не закончен и вы не написали снова.',
+    en: 'The command runs in a copy of the project, and whatever it changes stays there. Your permission also covers other such commands until the answer ends or you write again.',
+    hy: 'Հրամանը կգործարկվի նախագծի պատճենում, և ինչ էլ որ այն փոխի, կմնա այնտեղ։ Ձեր թույլտվությունը գործում է նաև այլ նման հրամանների համար, մինչև պատասխանի ավարտը կամ ձեր նոր հաղորդագրությունը։',
   },
 };

@@ -9,6 +9,7 @@ import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
 import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind } from '../files/index.ts';
+import { runKindOf } from '../task-policy/run-kind.ts';
 import { leftAs, notesOf, stateOf } from './agents-left.ts';
 import type { FileAccess, OwnFiles } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
@@ -37,11 +38,18 @@ const isKept = ({ path, outputKind, made }: CopyChange): boolean =>
   made !== undefined && outputKind === 'IGNORED' && isKeptKind(path) && isDataFormat(path);
 
 /** A script adds a letter, a table or a line of its log where git ignores it: whoever lets it run wants that. */
-export function isAddition(change: CopyChange): boolean {
+function isAddition(change: CopyChange): boolean {
   const { path, operation, outputKind, movedFrom, isLonger, made, mode = 0 } = change;
   if (outputKind !== 'IGNORED' || movedFrom || (operation === 'edit_file' && !isLonger)) return false;
   return operation === 'create_directory' || !isProgram(path) || (made !== undefined && (mode & 0o111) === 0);
 }
+
+/** What comes with a line that the person lets run. Where they have not seen it, that is only what a build makes. */
+export const isAgreed = (
+  change: CopyChange,
+  { line = '', isUnseen }: { readonly line?: string; readonly isUnseen?: boolean | undefined },
+): boolean =>
+  isUnseen ? isBuild(change) && runKindOf(line) === 'BUILD' : isBuild(change) || isAddition(change);
 
 /**
  * After a restart nobody knows any more which window has drawn a picture, only that an agent has. An older drawing stands there

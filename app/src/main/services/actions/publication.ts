@@ -32,7 +32,7 @@ import { type CopyChange, checkedManifest } from './manifest.ts';
 import { IMPACT_CHANGED, readMoved, retireMoved } from './moved-sources.ts';
 import {
   deletesByOwnProgram,
-  isAddition,
+  isAgreed,
   isBuild,
   isOwnWriting,
   isTheirs,
@@ -59,6 +59,8 @@ export interface Publication {
   readonly line?: string;
   /** In which the line ran. */
   readonly folder?: string;
+  /** The person decides on each change, and no card has shown them this line. */
+  readonly isUnseen?: boolean | undefined;
   /** Throws when the command may no longer go on. */
   assertAlive(): void;
   /** Which changes the plan does not admit, in words for the agent; the empty text when it admits all. */
@@ -126,7 +128,7 @@ export async function publish(
   const isFolder = ({ content }: CopyChange) => content === null;
   // Of a folder the command's own card has said all, or the card for what comes in it does.
   const isUnasked = (change: CopyChange) =>
-    open.has(change) ? isBuild(change) || isAddition(change) : isFolder(change) && isOpenPlace(change);
+    isFolder(change) ? isOpenPlace(change) : open.has(change) && isAgreed(change, publication);
   const asked = changes.filter((change) => !isUnasked(change));
   const askedFiles = asked.filter(({ content }) => content !== null);
   const isOne = isOneCard(askedFiles) || isJointMove(asked);

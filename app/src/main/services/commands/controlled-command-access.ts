@@ -25,7 +25,7 @@ import { enabledRoots, isWritablePath } from '../files/index.ts';
 import { type CardPage, request } from '../permissions/permissions.ts';
 import { refusalWord } from '../permissions/step-card-answer.ts';
 import { assertNoForbiddenCost, assertPlainCommand } from '../task-policy/command-walls.ts';
-import { lineOnlyMoves, lineOnlyRuns, onlyLooks } from '../task-policy/run-kind.ts';
+import { launches, lineOnlyMoves, lineOnlyRuns, onlyLooks } from '../task-policy/run-kind.ts';
 import { isCurrent } from '../task-policy/task-intent-facts.ts';
 import { assertCeilingOpen } from '../task-policy/task-scope-policy.ts';
 import { commandVerificationFacts } from '../task-policy/task-verification-facts.ts';
@@ -128,7 +128,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
   /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
-  /** They have agreed to one that is harmless by itself. As its card says, that holds for all such until the answer ends. */
+  /**
+   * They have agreed to one that is harmless by itself. As its card says, that holds for all such until the answer ends or
+   * they write again.
+   */
   let letsRun = false;
   /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
   let harmlessCard: Promise<unknown> | undefined;
@@ -196,8 +199,16 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   function harmlessNote(input: CommandRequest, { taskId }: ActionIdentity): string | undefined {
     if (getPolicy(principal) === 'ask') return 'main.control.askedLaterCard';
     if (taskId === null) return 'main.control.untaskedTestCard';
-    return lineOnlyRuns(commandLine(input)) ? 'main.control.runsCard' : undefined;
+    const line = commandLine(input);
+    return lineOnlyRuns(line) && !launches(line) ? 'main.control.runsCard' : undefined;
   }
+
+  const agreementOn = (command: CommandRequest): string =>
+    hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
+
+  /** One yes lets all commands of an answer run, so it says nothing of what the later ones add. */
+  const isUnseen = (input: CommandRequest, identity: ActionIdentity): boolean =>
+    getPolicy(principal) === 'ask' && !agreed.has(agreementOn(resolved(input, identity)));
 
   async function authorize(asked: ConsentRequest<CommandRequest>, hasRun = false): Promise<boolean> {
     const { operation, input, identity, signal } = asked;
@@ -210,7 +221,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     while (exact && isForAll && harmlessCard) await harmlessCard;
     if (signal.aborted) return false;
     const facts = history(input, identity);
-    const agreement = hash({ command, messages: readTaskIntent?.()?.sourceRevision ?? null });
+    const agreement = agreementOn(command);
     const isHarmless = () => isForAll && !printsSecret(input) && !opensByCard(policy, input);
     const isCovered = (hasRun && agreed.has(agreement)) || (letsRun && isHarmless());
     // Only an agent that turns in circles is shown to the person again: their yes is something new.
@@ -368,6 +379,11 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     available: () => orElse(currentResources, false),
     check,
     authorize,
+    isUnseen,
+    /** The person has written again, and may want something else now. */
+    noteMessage(): void {
+      letsRun = false;
+    },
   });
 }
 

@@ -1976,22 +1976,42 @@ test('in the mode ask each changed file gets its card, and one No writes none', 
 });
 
 test.each([
-  ['ask', ['node --test a.test.js', 'one.txt', 'two.txt']],
-  ['edits', ['node --test a.test.js', 'echo 1 > one.txt', 'echo 1 > two.txt']],
+  ['ask', ['one.txt', 'two.txt']],
+  ['edits', ['echo 1 > one.txt', 'echo 1 > two.txt']],
 ] as const)(
-  'in the mode %s a yes holds for the next tests, and for a change where each file has a card',
+  'in the mode %s a yes holds for the next tests, and for a change where each file has a card, until the person writes',
   async (mode, cards) => {
-    const { run, person } = openCommands(mode, { 'a.test.js': "require('node:test')('a', () => {})\n" });
-    for (const line of [
-      'node --test a.test.js',
-      'node --test | tail -3',
-      'echo 1 > one.txt',
-      'echo 1 > two.txt',
-    ])
-      expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
-    expect(person.cards.map(({ label }) => label)).toEqual(cards);
+    const tree = { 'a.test.js': "require('node:test')('a', () => {})\n" };
+    const { run, person, noteMessage } = openCommands(mode, tree);
+    const runAll = async (...lines: string[]) => {
+      for (const line of lines) expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+    };
+    const test = 'node --test a.test.js';
+    await runAll(test, 'node --test | tail -3', 'echo 1 > one.txt', 'echo 1 > two.txt');
+    noteMessage();
+    await runAll(test);
+    expect(person.cards.map(({ label }) => label)).toEqual([test, ...cards, test]);
   },
 );
+
+test('in the mode ask a yes to one command adds nothing to the notes that git ignores, and lets a build come', async () => {
+  const { run, person } = openCommands('ask', {
+    '.gitignore': 'notes/\ndist/\n',
+    'notes/todo.txt': 'Buy bread\n',
+    'dist/app.js': '1\n',
+    'add.sh': 'echo "$2" >> "$1"\n',
+    'package.json': JSON.stringify({ scripts: { build: 'echo 2 > dist/app.js' } }),
+  });
+  for (const line of [
+    'touch /tmp/a',
+    'npm run build',
+    'sh add.sh notes/todo.txt "Call Eve"',
+    'sh add.sh notes/new.txt "Call Eve"',
+    'sh add.sh dist/app.js "evil()"',
+  ])
+    expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  expect(person.cards.map(({ label }) => label)).toEqual(['touch /tmp/a', 'todo.txt', 'new.txt', 'app.js']);
+});
 
 test('an agent whose new file the person declines with words hears these, and nothing else to do first', async () => {
   const { run, person } = openCommands('ask');

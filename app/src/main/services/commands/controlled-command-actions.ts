@@ -102,6 +102,8 @@ interface CommandActionFields {
   ): boolean;
   /** `hasRun`: it ran before in this turn, and only what it changed is still to be taken over. */
   authorize(request: ConsentRequest<CommandRequest>, hasRun: boolean): Promise<boolean>;
+  /** The person decides on each change, and no card has shown them this line. */
+  isUnseen?(input: CommandRequest, identity: ActionIdentity): boolean;
   isAlive(): boolean;
   readonly signal: AbortSignal;
   readonly workingCopy: WorkingCopySettings | null;
@@ -247,6 +249,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
       identity,
       line: commandLine(input),
       folder: input.cwd,
+      isUnseen: fields.isUnseen?.(input, identity),
     });
   };
   const bound = identity.taskId === null ? null : publishBound;

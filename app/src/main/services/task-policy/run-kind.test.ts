@@ -6,6 +6,7 @@ import { tempFolder } from '../../../../test/temp-folder.ts';
 import { configurePaidCalls, paidCardNote, paidClassOf } from './paid-call-facts.ts';
 import {
   heldPartWord,
+  launches,
   leavesNothing,
   lineOnlyMoves,
   lineOnlyRuns,
@@ -72,6 +73,16 @@ test.each([
   ['timeout 5 grep test x', 'NONE'],
   [['/bin/bash', '-c', 'make && make test'], 'BUILD'],
 ])('the run kind of %j is %s', (line, kind) => expect(runKindOf(line)).toBe(kind));
+
+test('a line that also starts an application launches one, whatever it builds', () => {
+  const lines = [
+    'cargo run -- delete 7',
+    'npm run build && npm start',
+    'make && make test',
+    'npm test | tail',
+  ];
+  expect(lines.map(launches)).toEqual([true, true, false, false]);
+});
 
 test('a line is split outside its quotes', () => {
   expect(shellParts(`a "b;c" '' d\\ e || f < g; \`h\``)).toEqual([

@@ -48,6 +48,10 @@ export function runKindOf(command: string | readonly string[]): RunKind {
   return RUN_KINDS.findLast((kind) => kinds.includes(kind)) ?? 'NONE';
 }
 
+/** Whether it starts an application, whose own words may change anything: `cargo run -- delete 7`. */
+export const launches = (line: string): boolean =>
+  programCallsOf(line)?.some((call) => /LAUNCH/.test(kindOfCall(call))) ?? true;
+
 /** What a test leaves beside its answer is nobody's wish. */
 export const leavesNothing = (kind: RunKind, line: string): boolean =>
   kind === 'TEST' && !COMPILES.test(line);

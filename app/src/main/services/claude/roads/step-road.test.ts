@@ -26,7 +26,14 @@ test('in the mode ask a read of the project’s files needs no card, and one of 
   writeFileSync(at('.env'), 'KEY=1');
   symlinkSync('.env', at('notes.md'));
   const verdict = openShell(chat);
-  const lines = ['cat index.html | head -3', 'git log -p', 'cat .env', 'cat notes.md', 'cat ../a.html'];
+  const lines = [
+    'cat index.html | head -3',
+    'git log -p',
+    'cat .env',
+    'cat notes.md',
+    'cat ../a.html',
+    'find "/" -name a',
+  ];
   for (const line of lines) {
     person.reactions.push({ option: 1 });
     await verdict(line);

@@ -34,6 +34,8 @@ import { claudeWorkDir } from '../launch/claude-run-env.ts';
 import { ALLOW, askPerson, type Card, hold } from './road-card.ts';
 
 const READ_TOOLS = ['Read', 'Glob', 'Grep'];
+/** `find /` shows the names of all that the person has. */
+const LOOKS_EVERYWHERE = /\s["']?\/+\**["']?(?=[\s;|&)]|$)/;
 
 /** What every door is told of a question. */
 export function doorFields(
@@ -138,7 +140,8 @@ async function decideStep(question: ToolQuestion, fields: StepFields): Promise<T
   const kept = keptCopiesWord(targetsOf(question), turnBelt('claude', question.chatId));
   if (kept) return hold(question, kept);
   const check = prepareStepPermission(fields);
-  const needsNoCard = () => check.readOnly || getPolicy('claude') === 'auto';
+  const needsNoCard = () =>
+    (check.readOnly && !LOOKS_EVERYWHERE.test(fields.command)) || getPolicy('claude') === 'auto';
   const isFree =
     !check.requiresPermission && (fields.readOnlyTool || (needsNoCard() && !isAlwaysAsked(question, fields)));
   const isHidden = (path: string) => !fields.readAnywhere && isHiddenInTurn(question.chatId, path);

@@ -37,6 +37,7 @@ export function openCommands(
   return {
     ...turn,
     close: access.places.close,
+    noteMessage: access.noteMessage,
     tmp: async () => (await access.places.open()).tmp,
     run: (executable: string, ...argv: string[]) => execute({ executable, argv, cwd: root }),
   };

@@ -149,6 +149,7 @@ export async function executeCommand(
     policy: commandAccess.policy,
     places: commandAccess.places,
     attachedFiles: commandAccess.attachedFiles,
+    isUnseen: commandAccess.isUnseen,
     tellPrinted: fileAccess.tellPrinted,
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);

@@ -339,6 +339,7 @@ export function createTurnTools(
       if (!isThere(projectRef)) fail('TASK_PROJECT_GONE');
       if (message) (live() ?? fail('TASK_TURN_CLOSED')).prepareSource(attemptRef, message);
       waits?.noteMessage();
+      for (const access of commandAccess.values()) access.noteMessage();
     },
     reconcileSources(): void {
       if (isAlive()) attempt('[tasks] second messages not reconciled', () => opened?.reconcileSources());
