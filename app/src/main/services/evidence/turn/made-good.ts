@@ -3,8 +3,7 @@
 import { basename, extname, isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
-import { orElse } from '../../../core/attempt.ts';
-import { isThere, readPlainFile } from '../../../core/safe/index.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
@@ -202,8 +201,7 @@ function vainEditOf({ refusedEdits }: Turn, toolId: string, { parts, bad, value 
     value,
   );
   const [first] = edits;
-  for (const edit of edits)
-    refusedEdits.note(edit, () => orElse(() => `${readPlainFile(edit.path)}`, undefined));
+  for (const { read, ...edit } of edits) refusedEdits.note(edit, read);
   const missing = first && refusedEdits.name(toolId, first);
   return missing && { ...missing, file: first.path };
 }

@@ -46,6 +46,15 @@ test.each<[line: string, ...missing: string[]]>([
   expect(edits.map(({ path, text }) => `${relative(folder, path)}: ${text}`)).toEqual(missing);
 });
 
+test('what stands in one of several files in the letters of an older program was not replaced there', () => {
+  const folder = projectFolder({ 'common.py': "CAFE = 'Café Klein'\n", 'hours.csv': '' });
+  writeFileSync(join(folder, 'hours.csv'), Buffer.from('1;Café im Hof;3\n'.repeat(99_999), 'latin1'));
+  const line = "sed -i 's/Café im Hof/Café Klein/' hours.csv common.py";
+  const [edit] = vainEdits(partsOf({ line, folder }), {});
+  expect(edit?.path).toBe(join(folder, 'hours.csv'));
+  expect(edit?.read()).toContain('im Hof');
+});
+
 test('what an edit has not brought is missing until its file changes again', () => {
   const folder = projectFolder(TREE);
   const [turn, file] = [createTurnSteps(), join(folder, 'mails.ts')];

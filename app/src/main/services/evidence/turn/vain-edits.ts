@@ -62,18 +62,47 @@ function stands(old: readonly string[], text: readonly string[], file: readonly 
   });
 }
 
+/** Of a longer table only the place of the old text is read. */
+const WHOLE_BYTES = 1_000_000;
+const NEAR_BYTES = 500;
+
+const bytesOf = (path: string) => orElse(() => readPlainFile(path), Buffer.alloc(0));
+
+/** Where a text stands, also in the letters of older programs, in which `sed` finds no "é". */
+const placeOf = (bytes: Buffer, text: string) =>
+  Math.max(bytes.indexOf(text), bytes.indexOf(text, 0, 'latin1'));
+
+function readNear(path: string, old: string): string {
+  const bytes = bytesOf(path);
+  const at = placeOf(bytes, old);
+  const isWhole = bytes.length <= WHOLE_BYTES;
+  return `${isWhole ? bytes : at < 0 ? '' : bytes.subarray(Math.max(0, at - NEAR_BYTES), at + NEAR_BYTES)}`;
+}
+
+interface VainEdit extends Edit {
+  read(): string;
+}
+
 /** For parts of a line that have run. What it has changed only in its copy is told as that. */
-export function vainEdits(parts: readonly Part[], { publication, notAppliedFiles }: Value): Edit[] {
+export function vainEdits(parts: readonly Part[], { publication, notAppliedFiles }: Value): VainEdit[] {
   if (publication === 'NOT_APPLIED' || countOf(notAppliedFiles) > 0) return [];
   return parts.flatMap((part) => {
     const { edited } = filesOf(part);
-    const files = edited.map((path) => ({ path, content: orElse(() => `${readPlainFile(path)}`, '') }));
+    const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
     return (edited.length > 0 ? replacementsIn(part) : []).flatMap((each) => {
-      const [old, text] = [plain(each.old.replace(PATTERN_SIGNS, ' ')), plain(each.text)];
+      const [exact, text] = [plain(each.old), plain(each.text)];
+      const old = plain(each.old.replace(PATTERN_SIGNS, ' '));
       const stems = stemsOf(text);
-      if (stems.length === 0 || files.some(({ content }) => content.includes(text))) return [];
-      const left = files.find(({ content }) => stands(stemsOf(old), stems, stemsOf(content)));
-      return left ? { path: left.path, old, text } : [];
+      const without = files.filter(({ bytes }) => placeOf(bytes, text) < 0);
+      const stillThere = without.find(({ bytes }) => placeOf(bytes, exact) >= 0);
+      const isNowhere = without.length === files.length;
+      const alike = without.find(
+        ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stems, stemsOf(`${bytes}`)),
+      );
+      const left = stillThere ?? (isNowhere ? alike : undefined);
+      return left && /[\p{L}\d]/u.test(text)
+        ? { path: left.path, old, text, read: () => readNear(left.path, exact) }
+        : [];
     });
   });
 }
