@@ -3,6 +3,7 @@
 import { isAbsolute } from 'node:path';
 import { withListsWrittenOut } from '../../../control-core/commands/brace-lists.ts';
 import { withoutLiteralDocuments } from '../../../control-core/commands/line-scanner.ts';
+import type { PermMode } from '../../../shared/channels/access.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { pathResolved, resolveSafe } from '../../core/safe/index.ts';
@@ -129,10 +130,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
   /**
-   * They have agreed to one that is harmless by itself. As its card says, that holds for all such until the answer ends or
-   * they write again.
+   * The mode in which they have agreed to one that is harmless by itself. As its card says, that holds for all such until the
+   * answer ends or they write again.
    */
-  let letsRun = false;
+  let letsRunIn: PermMode | undefined;
   /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
   let harmlessCard: Promise<unknown> | undefined;
   /** When each command last began. */
@@ -223,7 +224,8 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const facts = history(input, identity);
     const agreement = agreementOn(command);
     const isHarmless = () => isForAll && !printsSecret(input) && !opensByCard(policy, input);
-    const isCovered = (hasRun && agreed.has(agreement)) || (letsRun && isHarmless());
+    const isCovered =
+      (hasRun && agreed.has(agreement)) || (letsRunIn === getPolicy(principal) && isHarmless());
     // Only an agent that turns in circles is shown to the person again: their yes is something new.
     const isKnown = isCovered && !loopCardNote(facts) && !isMereRepeat(facts);
     const isNew = exact && !isKnown;
@@ -253,9 +255,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
 
   /** One yes counts for all of the turn. */
   async function askForAll(asked: ConsentRequest<CommandRequest>, facts: AttemptFacts): Promise<boolean> {
+    const mode = getPolicy(principal);
     try {
       const isYes = await askPerson(asked, facts);
-      letsRun ||= isYes;
+      if (isYes) letsRunIn = mode;
       return isYes;
     } finally {
       harmlessCard = undefined;
@@ -382,7 +385,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     isUnseen,
     /** The person has written again, and may want something else now. */
     noteMessage(): void {
-      letsRun = false;
+      letsRunIn = undefined;
     },
   });
 }

@@ -67,6 +67,12 @@ function openCommands(
   return turn;
 }
 
+function setMode(mode: PermMode): void {
+  const file = join(process.env.VARNOLT_USER_DATA ?? '', 'perm-policy.json');
+  writeFileSync(file, JSON.stringify({ policy: { claude: mode } }));
+  permPolicy.init({});
+}
+
 /** What the last answer has changed and told lies behind. */
 function nextAnswer({ replaced, written, first, anew, lost }: FileAccess): void {
   for (const known of [replaced, written, first, anew, lost]) known.clear();
@@ -480,11 +486,7 @@ test('a held command that ran by itself asks once the person wants to be asked a
   const { run, read, person } = openCommands('auto');
   const make = () => run('sh', '-c', 'echo 1 > greet.txt');
   expect([(await make()).ok, person.cards]).toEqual([false, []]);
-  writeFileSync(
-    join(process.env.VARNOLT_USER_DATA ?? '', 'perm-policy.json'),
-    JSON.stringify({ policy: { claude: 'edits' } }),
-  );
-  permPolicy.init({});
+  setMode('edits');
   read('greet.txt');
   expect(await make()).toMatchObject({ ok: true });
   expect(person.cards).toHaveLength(1);
@@ -1979,7 +1981,7 @@ test.each([
   ['ask', ['one.txt', 'two.txt']],
   ['edits', ['echo 1 > one.txt', 'echo 1 > two.txt']],
 ] as const)(
-  'in the mode %s a yes holds for the next tests, and for a change where each file has a card, until the person writes',
+  'in the mode %s a yes holds for the next tests, and for a change where each file has a card, until the person writes or chooses another mode',
   async (mode, cards) => {
     const tree = { 'a.test.js': "require('node:test')('a', () => {})\n" };
     const { run, person, noteMessage } = openCommands(mode, tree);
@@ -1990,7 +1992,9 @@ test.each([
     await runAll(test, 'node --test | tail -3', 'echo 1 > one.txt', 'echo 1 > two.txt');
     noteMessage();
     await runAll(test);
-    expect(person.cards.map(({ label }) => label)).toEqual([test, ...cards, test]);
+    setMode(mode === 'ask' ? 'edits' : 'ask');
+    await runAll(test, test);
+    expect(person.cards.map(({ label }) => label)).toEqual([test, ...cards, test, test]);
   },
 );
 
