@@ -173,7 +173,9 @@ const cacheRow = () =>
     },
     async free() {
       const answer = await answerOf(() => sundrel().clearCache());
-      return answer?.ok && t('appset.disk.cleared', { size: fmtBytes(answer.freed) });
+      if (!answer?.ok) return false;
+      const isInTrash = answer.freed > 0 && !answer.isGone;
+      return t(`appset.disk.${isInTrash ? 'trashed' : 'cleared'}`, { size: fmtBytes(answer.freed) });
     },
     question: 'appset.disk.clearConfirm',
     failed: 'appset.disk.clearFail',

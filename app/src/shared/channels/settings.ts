@@ -15,6 +15,7 @@ export const settingsBridge = {
   appAutostartSet: invoke<[on: boolean], { ok: true; on: boolean } | Refusal>('app:autostart:set'),
   schedulePhone: invoke<[reminders: unknown], { ok: true } | Refusal>('schedule:phone'),
   diskUsage: invoke<[], { ok: true; bytes: number } | Refusal>('app:diskUsage'),
-  clearCache: invoke<[], { ok: true; freed: number } | Refusal>('app:clearCache'),
+  /** `isGone`: they are deleted, as a full disk's trash takes nothing. */
+  clearCache: invoke<[], { ok: true; freed: number; isGone: boolean } | Refusal>('app:clearCache'),
   onUpdateAvailable: event<[news: { version: string }]>('update:available'),
 };

@@ -84,11 +84,16 @@ export const settingsWindowStrings: Strings = {
   },
   'appset.disk.btn': { ru: 'Очистить', en: 'Clear', hy: 'Մաքրել' },
   'appset.disk.clearConfirm': {
-    ru: 'Переместить кэш в корзину? Чаты и настройки останутся.',
-    en: 'Move the cache to the trash? Chats and settings stay.',
-    hy: 'Տեղափոխե՞լ քեշն աղբարկղ։ Զրույցներն ու կարգավորումները կմնան։',
+    ru: 'Очистить кэш? Чаты и настройки останутся.',
+    en: 'Clear the cache? Chats and settings stay.',
+    hy: 'Մաքրե՞լ քեշը։ Զրույցներն ու կարգավորումները կմնան։',
   },
   'appset.disk.cleared': { ru: 'Освобождено {size}', en: '{size} freed', hy: 'Ազատվեց {size}' },
+  'appset.disk.trashed': {
+    ru: 'Кэш в корзине системы: {size}. Место освободится, когда вы её очистите',
+    en: 'The cache is in the system’s trash: {size}. Emptying that frees its space',
+    hy: 'Քեշը համակարգի աղբարկղում է՝ {size}։ Տեղը կազատվի, երբ այն դատարկեք',
+  },
   'appset.disk.clearFail': {
     ru: 'Не удалось очистить кэш',
     en: 'The cache could not be cleared',

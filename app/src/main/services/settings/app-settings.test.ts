@@ -10,6 +10,7 @@ type Answer = (event: string, ...args: unknown[]) => unknown;
 
 let dir: string;
 let isPackaged: boolean;
+let isFull: boolean;
 let channels: Map<string, Answer>;
 const ask = (method: keyof typeof settingsBridge, ...args: unknown[]) =>
   channels.get(settingsBridge[method].channel)?.('window', ...args);
@@ -20,6 +21,7 @@ beforeEach(() => {
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
   channels = new Map();
   isPackaged = true;
+  isFull = false;
   const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
     channels.set(channel, answer as Answer);
   register<string>(
@@ -36,6 +38,7 @@ beforeEach(() => {
         setLoginItemSettings: () => {},
       },
       trashItem: async (path) => {
+        if (isFull) throw Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' });
         if (path.endsWith('GPUCache')) throw new Error('busy');
         renameSync(path, join(dir, 'trash', basename(path)));
       },
@@ -45,21 +48,31 @@ beforeEach(() => {
 });
 afterEach(() => void vi.unstubAllEnvs());
 
+function put(path: string, size: number): void {
+  mkdirSync(join(dir, 'data', path), { recursive: true });
+  writeFileSync(join(dir, 'data', path, 'file'), 'x'.repeat(size));
+}
+
 test('caches go to the trash, everything else stays', async () => {
   expect(await ask('diskUsage')).toEqual({ ok: true, bytes: 0 });
-  const put = (path: string, size: number) => {
-    mkdirSync(join(dir, 'data', path), { recursive: true });
-    writeFileSync(join(dir, 'data', path, 'file'), 'x'.repeat(size));
-  };
   put('Cache/deep', 10);
   put('GPUCache', 5);
   put('browser/Default/Code Cache', 3);
   put('chats', 1000);
   symlinkSync(join(dir, 'data', 'chats', 'file'), join(dir, 'data', 'Cache', 'link'));
   expect(await ask('diskUsage')).toEqual({ ok: true, bytes: 18 });
-  expect(await ask('clearCache')).toEqual({ ok: true, freed: 13 });
+  expect(await ask('clearCache')).toEqual({ ok: true, freed: 13, isGone: false });
   expect(await ask('diskUsage')).toEqual({ ok: true, bytes: 5 });
   expect(statSync(join(dir, 'data', 'chats', 'file')).size).toBe(1000);
+});
+
+test('on a full disk, whose trash takes nothing, the caches are deleted, and never what a link in them shows', async () => {
+  isFull = true;
+  for (const folder of ['Cache', 'GPUCache', 'chats']) put(folder, 5);
+  symlinkSync(join(dir, 'data', 'chats'), join(dir, 'data', 'Cache', 'link'));
+  expect(await ask('clearCache')).toEqual({ ok: true, freed: 10, isGone: true });
+  expect(await ask('diskUsage')).toEqual({ ok: true, bytes: 0 });
+  expect(statSync(join(dir, 'data', 'chats', 'file')).size).toBe(5);
 });
 
 test('the version comes with the passport of a packaged build only', async () => {

@@ -50,7 +50,7 @@ export function register<Event>(registry: Registry<Event>, deps: AppSettingsDeps
       }),
     diskUsage: () => answer(async () => ({ ok: true, bytes: await cacheSize(userDataDir()) })),
     clearCache: () =>
-      answer(async () => ({ ok: true, freed: await clearCaches(userDataDir(), deps.trashItem) })),
+      answer(async () => ({ ok: true, ...(await clearCaches(userDataDir(), deps.trashItem)) })),
     schedulePhone: (_event, reminders) => answer(() => writeReminders(deps.botSocketPath(), reminders)),
   });
 }

@@ -1,4 +1,6 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isNoSpace } from '../../../shared/errors.ts';
 import { dirSize } from '../../core/dir-size.ts';
 import { t } from '../../core/i18n.ts';
 import { isFolder } from '../../core/look-up.ts';
@@ -23,21 +25,30 @@ export async function cacheSize(dataFolder: string): Promise<number> {
   return total;
 }
 
-/** Into the system's trash, from where the person can take them back. Answers how many bytes went. */
+/**
+ * Into the system's trash, from where the person can take them back. That of a full disk takes nothing, and there they are
+ * deleted. `freed`: their bytes.
+ */
 export async function clearCaches(
   dataFolder: string,
   trash: ((path: string) => Promise<unknown>) | undefined,
-): Promise<number> {
+): Promise<{ freed: number; isGone: boolean }> {
   if (typeof trash !== 'function') throw new Error(t('main.set.noTrash'));
   let freed = 0;
+  let isGone = false;
   for (const path of cachePaths(dataFolder)) {
     const size = await dirSize(path);
     try {
-      await trash(path);
+      if (!isGone)
+        await trash(path).catch((error) => {
+          if (!isNoSpace(error)) throw error;
+          isGone = true;
+        });
+      if (isGone) await rm(path, { recursive: true });
       freed += size;
     } catch {
       // In use or closed to us: it stays, and the next is tried.
     }
   }
-  return freed;
+  return { freed, isGone };
 }
