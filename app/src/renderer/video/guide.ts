@@ -45,6 +45,7 @@ const sections = (): Readonly<Record<string, readonly Row[]>> => ({
     ['range', ic('range'), keyOf('range')],
     ['trashRed', el('span', 'guide-warning', ic('trash')), keyOf('cutRange')],
     ['trash', ic('trash'), keyOf('remove')],
+    ['removeAndClose', null, keyOf('removeAndClose')],
     ['insert', btn('io.insert')],
     ['replace', btn('io.replace')],
     ['pauses', btn('sil.btn')],

@@ -706,6 +706,19 @@ test('who builds a film hears what comes after its last clip, until it is built 
   expect(toasts().join()).not.toContain('Singers');
 });
 
+test('who builds a film hears where it is black, but not where a title stands on purpose', async () => {
+  const clips = [5, 0, 2, 3].map((gap, i) => ({ name: 'a.mp4', id: `${i}`, to: 10, gap }));
+  const texts = [{ text: 'Trip', at: 0, dur: 3 }];
+  const { host, film } = open(() => [], { ...TWO_CLIPS, clips, texts });
+  await videoMontage(host);
+  expect(toasts().join()).toContain('the timeline is empty: 0:25, 0:37.');
+  await videoMontage(host, { a: 26, b: 36 });
+  expect(toasts().join()).toContain('the timeline is empty: 0:26.');
+  for (const c of film.cut.clips) c.gap = 0;
+  await videoMontage(host);
+  expect(toasts().join()).not.toContain('empty');
+});
+
 test.each([
   ['a film with the edits made since', true, TWO_CLIPS, [{ name: 'a.mp4' }, { name: 'b.mp4' }]],
   ['a film as it was, if its timeline is empty by now', true, {}, undefined],
@@ -1121,7 +1134,7 @@ test('every panel and the guide find all their texts, and the guide replaces its
   videoGuideShow(host.studio);
   videoGuideShow(host.studio);
   expect(bareKeys()).toBeNull();
-  expect(textsOf('.guide-row')).toHaveLength(57);
+  expect(textsOf('.guide-row')).toHaveLength(58);
   const rows = Object.entries(STRINGS).filter(([key]) => /^mvideo\.g\.(?!sec\.|title|lead|open)/.test(key));
   expect(rows.filter(([, texts]) => !Object.values(texts).every((text) => text.includes(' — ')))).toEqual([]);
   press('Got it');

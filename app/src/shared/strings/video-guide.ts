@@ -114,6 +114,11 @@ export const videoGuideStrings: Strings = {
     en: 'Remove — takes what is selected off the timeline. Its file stays in Media.',
     hy: 'Հեռացնել — ընտրվածը հանում է սանդղակից։ Ֆայլը մնում է «Մեդիա»-ում։',
   },
+  'mvideo.g.removeAndClose': {
+    ru: 'Убрать и сомкнуть — то же, но следующие клипы придвигаются. Иначе на этом месте чёрный кадр, пока вы не нажмёте в нём →←.',
+    en: 'Remove and close the gap — the same, and the clips behind it move up. Otherwise the film is black there, until you press →← in the gap.',
+    hy: 'Հեռացնել և փակել բացը — նույնը, բայց հաջորդ հոլովակները մոտենում են։ Այլապես այդ տեղում սև կադր է, մինչև բացի մեջ սեղմեք →←։',
+  },
   'mvideo.g.insert': {
     ru: 'Вставить — ставит видео, отмеченный кусок или фото на красной линии. Всё правее сдвигается.',
     en: 'Insert — puts a video, a marked piece or a photo in at the red line. All behind it moves on.',
@@ -275,9 +280,9 @@ export const videoGuideStrings: Strings = {
     hy: 'Շերտի շրջանակ — ընտրեք վերին շերտի հոլովակը և շարժեք այն կադրում։ Անկյունային կետերը փոխում են չափը։',
   },
   'mvideo.g.magnet': {
-    ru: 'Магнит — клипы прилипают к соседям и к линии времени, и между ними не остаётся щелей.',
-    en: 'Magnet — clips snap to their neighbours and the playhead, so that no gaps are left.',
-    hy: 'Մագնիս — հոլովակները կպչում են հարևաններին և ժամանակի գծին, և ճեղքեր չեն մնում։',
+    ru: 'Магнит — клипы при перетаскивании прилипают к соседям и к линии времени.',
+    en: 'Magnet — a clip that you drag snaps to its neighbours and the playhead.',
+    hy: 'Մագնիս — քաշվող հոլովակները կպչում են հարևաններին և ժամանակի գծին։',
   },
   'mvideo.g.link': {
     ru: 'Связь — титры, звуки и маркеры переезжают вместе с клипом, у которого стоят.',

@@ -4,7 +4,7 @@ import type { MontageResult } from '../../../shared/channels/video.ts';
 import { cutText } from '../../../shared/montage/history.ts';
 import { cutJob } from '../../../shared/montage/job.ts';
 import { cutAudioKeys, cutAudioOf, cutHears, cutOverKey } from '../../../shared/montage/lanes.ts';
-import { cutFrame, cutLayout, fileNamed } from '../../../shared/montage/layout.ts';
+import { cutFrame, cutItemLen, cutLayout, fileNamed, NEAR } from '../../../shared/montage/layout.ts';
 import type { TimeRange } from '../../../shared/montage/record.ts';
 import type { CutOffFilm, ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
@@ -13,6 +13,7 @@ import { exportDoneText } from '../../media/export/export-record.ts';
 import type { ExportSource } from '../../media/section-table.ts';
 import { mediaCard } from '../../media-kit/cards.ts';
 import { leftRuns } from '../../media-kit/runs-over-reload.ts';
+import { soundTime } from '../../media-kit/sound-wav.ts';
 import { mediaWarn } from '../../media-kit/warn.ts';
 import { vtlAudioName, vtlAwayName, vtlPictureName } from '../../timeline/index.ts';
 import { captionFonts, captionPainter } from '../monitor/caption-picture.ts';
@@ -50,6 +51,19 @@ function warnLeftOut(host: VideoHost): void {
   if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
 }
 
+/** A clip that is removed or moved leaves its time empty. A title or an overlay there means that it is wanted. */
+function warnBlack(host: VideoHost, range: TimeRange = { a: 0, b: Number.POSITIVE_INFINITY }): void {
+  const { film } = host;
+  const { over, texts } = film.cut;
+  const isShown = (from: number, to: number) =>
+    [...over, ...texts].some((x) => x.at < to && x.at + cutItemLen(film, x) > from);
+  const times = cutLayout(film).clips.flatMap(({ c, start }) => {
+    const [from, to] = [Math.max(start - c.gap, range.a), Math.min(start, range.b)];
+    return to - from < NEAR || isShown(from, to) ? [] : soundTime(from);
+  });
+  if (times.length > 0) warnLacks(host, t('mvideo.cut.black', { times: times.join(', ') }));
+}
+
 interface FilmOrder {
   readonly range?: TimeRange | undefined;
   readonly exp?: ExportRequest | undefined;
@@ -63,7 +77,10 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
   const { range, exp, orders, cutOff } = order;
   host.progPause();
   for (const words of host.film.lacks?.splice(0) ?? []) words.remove();
-  if (!range && exp?.tab !== 'photo') warnLeftOut(host);
+  if (exp?.tab !== 'photo') {
+    if (!range) warnLeftOut(host);
+    warnBlack(host, range);
+  }
   await captionFonts(host.film.cut.texts);
   const job = cutJob(host.film, range, captionPainter);
   const answer = await (cutOff
