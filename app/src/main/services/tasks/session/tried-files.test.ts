@@ -339,7 +339,9 @@ test.each([
   mkdirSync(at('reports'));
   const turn = startTurn('On which days do most people come? Make me a chart.', { commandTools: true });
   const run = (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
-  expect(await run('echo "<svg/>" > reports/days.svg && node missing.js')).toMatchObject({ ok: false });
+  expect(await run('echo "<svg/>" > reports/days.svg && node missing.js > run.log')).toMatchObject({
+    ok: false,
+  });
   if (more) expect(await run(more)).toMatchObject({ ok: true });
   turn.tools.noteText(said);
   expect(statusLine(turn)).toEqual(lines);
