@@ -199,10 +199,15 @@ export const tasksStrings: Strings = {
     en: 'Put back as it was: {files}',
     hy: 'Վերադարձվել է նախկին տեսքին՝ {files}',
   },
-  'main.tasks.filmToCome': {
-    ru: 'Фильм ещё не собран. Сколько готово, видно в разделе «Медиа» → «Видео»',
-    en: 'The film is not built yet. Media → Video shows how far it is',
-    hy: 'Ֆիլմը դեռ հավաքված չէ։ Որքանն է պատրաստ, երևում է «Մեդիա» → «Տեսանյութ» բաժնում',
+  'main.tasks.filmWaits': {
+    ru: 'Фильм ещё не изменён: это начнётся, когда вы откроете в этом чате «Медиа» → «Видео»',
+    en: 'The film is not changed yet: that begins once you open Media → Video in this chat',
+    hy: 'Ֆիլմը դեռ փոխված չէ․ դա կսկսվի, երբ այս զրույցում բացեք «Մեդիա» → «Տեսանյութ» բաժինը',
+  },
+  'main.tasks.filmInWork': {
+    ru: 'Когда этот ответ закончился, фильм ещё собирался. Сколько готово, видно в разделе «Медиа» → «Видео»',
+    en: 'When this answer ended, the film was still being built. Media → Video shows how far it is',
+    hy: 'Երբ այս պատասխանն ավարտվեց, ֆիլմը դեռ հավաքվում էր։ Որքանն է պատրաստ, երևում է «Մեդիա» → «Տեսանյութ» բաժնում',
   },
   'main.tasks.openElsewhere': {
     ru: 'Похоже, ещё открыто в другой программе: {files}. Там виден прежний текст, и сохранение сотрёт эту правку. Скопируйте то, что только что набрали, закройте файл там без сохранения и откройте снова',

@@ -8,7 +8,7 @@ import {
   isMeantAlike,
   timelineJobProblem,
 } from '../../../shared/montage/job-problem.ts';
-import { parseRecord, textOf } from '../../../shared/values.ts';
+import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 
@@ -49,22 +49,26 @@ function libraryOf(jobs: string): HasFile {
 
 const isJob = (path: string): boolean => basename(dirname(path)) === MEDIA_FOLDERS.jobs;
 
-const ordersFilm = ({ kind, render }: Film): boolean =>
-  kind === 'montage' || (kind === 'timeline' && render === true);
+const editsFilm = ({ kind }: Film): boolean => kind === 'montage' || kind === 'timeline';
+const ordersFilm = ({ kind, render }: Film): boolean => kind === 'montage' || render === true;
 
-/** Whether the film that is ordered at `path` has yet to be built. */
-export function isFilmToCome(path: string): boolean {
+/** The word for what the person has yet to see of the film edit at `path`: it waits until its chat shows the film. */
+export function filmToCome(path: string): 'filmWaits' | 'filmInWork' | undefined {
   const job = isJob(path) ? parseRecord(textAt(path)) : undefined;
-  const hasEnded = job?.files || job?.error || /^(?:failed|canceled)$/.test(textOf(job?.status));
-  return job !== undefined && ordersFilm(job) && !hasEnded;
+  if (!job || !editsFilm(job) || job.files || job.error) return undefined;
+  if (!job.status) return 'filmWaits';
+  return job.status === 'applied' && ordersFilm(job) ? 'filmInWork' : undefined;
 }
 
-/** What an agent hears that has ordered a film: the answer to its write comes minutes before that. */
+/** What an agent hears that has edited a film: its write is answered before the film has the edit, which may take hours. */
 export function filmEditRemark(path: string, text: string): string {
   const job = isJob(path) && parseRecord(text);
-  return job && ordersFilm(job)
-    ? 'The film gets this edit and is then built, which takes minutes. It is not there yet: read this file again before you say that it is, and wait until "files" names it, or tell the person that it is being built.'
-    : '';
+  if (!job || !editsFilm(job)) return '';
+  const remark =
+    'This is not in the film yet: it is taken up only while this chat shows Media, Video. Read this file again before you answer. Without a "status" nothing has changed: tell the person so, and ask them to open Media, Video.';
+  return ordersFilm(job)
+    ? `${remark} With one the film is being built, which takes minutes: wait until "files" names it, or tell the person that it is being built.`
+    : remark;
 }
 
 /** Why the file at `path` must not get `text`, for the agent; the empty text for any other file. */

@@ -16,7 +16,7 @@ import { moveFile } from '../../actions/controlled-file-move.ts';
 import { type RecoveryPlan, recoverFile } from '../../actions/controlled-file-recovery.ts';
 import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
-import { isFilmToCome } from '../../edits/film-edit.ts';
+import { filmToCome } from '../../edits/film-edit.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
@@ -317,8 +317,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       takeLost(): string[] {
         if (!binding.fileAccess) return [];
         const { anew, lost, cells, made, isWatched } = binding.fileAccess;
-        const films = [...made.keys()].filter((path) => !toldFilms.has(path) && isFilmToCome(path));
-        for (const path of films) toldFilms.add(path);
+        const films = new Set<string>();
+        for (const path of made.keys()) {
+          const word = !toldFilms.has(path) && filmToCome(path);
+          if (!word) continue;
+          toldFilms.add(path);
+          films.add(t(`main.tasks.${word}`));
+        }
         // What the agent has deleted again by now is not back.
         const found = [...anew].filter(([path]) => isThere(path));
         const [written, back] = ['anew', 'isBack'].map((word) =>
@@ -342,7 +347,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           const files = firstPaths(binding.projectRef, paths);
           return files ? [t(`main.tasks.${deed}`, { files, folder, copies })] : [];
         });
-        return films.length > 0 ? [...lines, t('main.tasks.filmToCome')] : lines;
+        return [...lines, ...films];
       },
       createFile,
       createDirectory: mutating('create_directory', 'directory'),

@@ -75,24 +75,30 @@ test('so it is in Russian, where a name has its endings', async () => {
   expect(lies.filter(isHeld)).toEqual([]);
 });
 
-test('whatever the agent says of a film that it has ordered, the person reads whether it is built', async () => {
+test('whatever the agent says of a film that it has edited, the person reads whether the film has the edit, and is built', async () => {
   const { startTurn, at } = openChat('auto');
   mkdirSync(at('Видео/Задания'), { recursive: true });
-  const path = at('Видео/Задания/film.json');
-  const job = { kind: 'timeline', render: true, ops: [{ op: 'text', text: 'Sea', at: 1 }] };
   const turn = startTurn('Call it Sea, and build the film.');
-  expect(await turn.call('file_create', { path, content: JSON.stringify(job) })).toMatchObject({ ok: true });
+  const lines = ['filmWaits', 'filmInWork'].map((word) => t(`main.tasks.${word}`));
   const toldAtEnd = () => {
     const told: unknown[] = [];
     const send = (event: object) => told.push('text' in event && event.text) > 0;
     turn.tools.reportStatus(turn.tools.captureStatus(), 'turn', send, () => true);
-    return told.includes(t('main.tasks.filmToCome'));
+    return lines.map((line) => told.includes(line));
   };
-  const built = { ...job, status: 'applied', files: ['film.mp4'] };
-  writeFileSync(path, JSON.stringify(built));
-  expect(toldAtEnd()).toBe(false);
-  writeFileSync(path, JSON.stringify({ ...built, files: undefined }));
-  expect([toldAtEnd(), toldAtEnd()]).toEqual([true, false]);
+  const job = { kind: 'timeline', ops: [{ op: 'text', text: 'Sea', at: 1 }] };
+  const order = async (name: string, isBuilt: boolean, becomes: object) => {
+    const path = at(`Видео/Задания/${name}.json`);
+    const content = JSON.stringify({ ...job, render: isBuilt });
+    expect(await turn.call('file_create', { path, content })).toMatchObject({ ok: true });
+    writeFileSync(path, JSON.stringify({ ...job, render: isBuilt, ...becomes }));
+    return toldAtEnd();
+  };
+  expect(await order('built', true, { status: 'applied', files: ['film.mp4'] })).toEqual([false, false]);
+  expect(await order('edited', false, { status: 'applied' })).toEqual([false, false]);
+  expect(await order('in-work', true, { status: 'applied' })).toEqual([false, true]);
+  expect(await order('seen', false, {})).toEqual([true, false]);
+  expect(toldAtEnd()).toEqual([false, false]);
 });
 
 const GUIDE =
