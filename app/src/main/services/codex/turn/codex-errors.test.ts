@@ -49,6 +49,10 @@ test.each([
   ],
   ['exceeded retry limit, last status: 429 Too Many Requests', /через минуту/],
   [
+    'error forking thread: Fatal error: Failed to initialize session: thread-store internal error: No space left on device (os error 28)',
+    /^Диск заполнен/,
+  ],
+  [
     'unexpected status 529 <unknown status code>: Overloaded, url: https://a.example/responses',
     /^Сервис Codex.*перегружен/,
   ],

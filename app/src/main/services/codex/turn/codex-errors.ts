@@ -18,6 +18,7 @@ const TOLD: readonly (readonly [said: RegExp, key: string])[] = [
     'main.prov.serviceDown',
   ],
   [/^(?:exceeded retry limit, last|unexpected) status:? 429/, 'main.codex.tooMany'],
+  [/No space left on device/, 'main.files.diskFull'],
   [/ran out of room in the model's context window/, 'main.codex.tooLong'],
 ];
 /** Any other refusal. Behind what the service said stand its address and marks for its makers. */
