@@ -71,8 +71,15 @@ export function cutAddClip(film: CutState, { name }: Named, kind: string): Clip 
   return cutAppend(film, 'a2', newAudio({ name, at: cutLaneEnd(film, film.cut.music), vol: 60 }));
 }
 
-/** How far apart the middles of two captions stand, in shares of the picture, if neither of one line lies on the other. */
-export const cutTextGap = (one: Caption, other: Caption): number => (1.95 * (one.size + other.size)) / 200;
+/** In shares of the picture, as it is drawn. */
+const heightOf = ({ text, size }: Caption) => ((1.25 * text.split('\n').length + 0.7) * size) / 100;
+
+/** How far apart the middles of two captions stand, in shares of the picture, if neither lies on the other. */
+export const cutTextGap = (one: Caption, other: Caption): number => (heightOf(one) + heightOf(other)) / 2;
+
+/** Whether one would lie on the other at the same time. */
+export const cutTextsMeet = (one: Caption, other: Caption): boolean =>
+  one.x === other.x && Math.abs(one.y - other.y) < cutTextGap(one, other) - 1e-6;
 
 /**
  * Without a time of its own the caption begins at the playhead, behind one that was just written there in the same place
@@ -81,8 +88,7 @@ export const cutTextGap = (one: Caption, other: Caption): number => (1.95 * (one
 export function cutAddText(film: CutState, text: string, fields: Partial<Caption> = {}): Caption | undefined {
   const caption = newCaption({ at: film.prog.T, ...fields, text });
   if (fields.at !== undefined) return cutAppend(film, 't', caption);
-  const isUnder = (x: Caption) =>
-    isNear(x.at, film.prog.T) && x.x === caption.x && Math.abs(x.y - caption.y) < cutTextGap(x, caption);
+  const isUnder = (x: Caption) => isNear(x.at, film.prog.T) && cutTextsMeet(x, caption);
   caption.at = isAtFilmEnd(film)
     ? Math.max(0, cutLayout(film).total - caption.dur)
     : cutFreeAt(film, caption, film.cut.texts.filter(isUnder));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cutAiApply } from './agent-ops.ts';
-import { isMeantAlike } from './job-problem.ts';
+import { captionsLaidOver, isMeantAlike } from './job-problem.ts';
 import { cutAiSnapshot } from './snapshot.ts';
 import { caption, clip, filmOf, sound } from './testing/film.ts';
 
@@ -69,3 +69,21 @@ test.each([
     expect(isMeantAlike({ ops: [job].flat() }, read, snapshot())).toBe(isAlike);
   },
 );
+
+test.each([
+  ['longer', { op: 'text', id: 't1', dur: 4 }, ['"Caf\u00e9\\nfive years" and "Helen"']],
+  [
+    'longer, and higher by a line',
+    { op: 'text', id: 't1', dur: 4, y: 0.74 },
+    ['"Caf\u00e9\\nfive years" and "Helen"'],
+  ],
+  ['longer, and at the top', { op: 'text', id: 't1', dur: 4, y: 0.1 }, []],
+  ['yellow', { op: 'text', id: 't1', color: '#ffff00' }, []],
+])('an agent hears which captions it lays one on the other: a title made %s', (_name, op, pairs) => {
+  const texts = [
+    { ...caption('t1', 0.2, 3), text: 'Caf\u00e9\nfive years' },
+    { ...caption('t2', 3.25, 3), text: 'Helen' },
+  ];
+  const film = filmOf({ clips: [clip('A', 9)], texts });
+  expect(captionsLaidOver([op], JSON.parse(JSON.stringify(cutAiSnapshot(film))))).toEqual(pairs);
+});

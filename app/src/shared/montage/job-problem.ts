@@ -5,11 +5,13 @@ import { toNumber } from '../video/numbers.ts';
 import { speedNum } from '../video/video-speed.ts';
 import { cutAiApply } from './agent-ops.ts';
 import { BUILT_AS_IT_IS, TIMELINE_OPS } from './agent-rules.ts';
+import { cutTextsMeet } from './edits.ts';
 import { isOwnTrack } from './lanes.ts';
 import { isNear, NEAR } from './layout.ts';
 import { CUT_LOCK_KEYS, CUT_MAX, CUT_TEXT_SIZE, TIMELINE_OPS_MAX } from './limits.ts';
 import { cutFxNorm, cutNormalize, newAudio, newCaption, newClip, newOver } from './normalize.ts';
 import { opProblem } from './op-fields.ts';
+import type { Caption, CutState } from './record.ts';
 import { EDITED_BY, filmFrom } from './snapshot.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -169,15 +171,40 @@ export function isMeantAlike({ ops }: Fields, read: Fields, now: Fields): boolea
  * Tries the operations, each on what the ones before left. Only the studio knows how long a file is that is added whole:
  * what comes after it is left to the film.
  */
-function undoneIn(film: Fields, ops: readonly Fields[]): string[] {
+function tryOut(film: Fields, ops: readonly Fields[]) {
   const names = ops.flatMap(({ name }) => (typeof name === 'string' ? name : []));
   const isWhole = ({ op, image, to }: Fields) => op === 'add' && !image && !toNumber(to);
   const whole = ops.findIndex(isWhole);
   const known = whole < 0 ? ops : ops.slice(0, whole);
-  return cutAiApply(filmFrom(film, names), known).undone.map(
+  const after = filmFrom(film, names);
+  return { after, undone: cutAiApply(after, known).undone };
+}
+
+function undoneIn(film: Fields, ops: readonly Fields[]): string[] {
+  return tryOut(film, ops).undone.map(
     (o) =>
       `${JSON.stringify(o)} can't be done after the operations before it: what it names is gone, locked or in several pieces by then, or there is no room. Put it before them, or into a job of its own: write that once these are in the film and you have read timeline.json again. "${o.op}" ${meaningOf(o.op)}`,
   );
+}
+
+const endOf = ({ at, dur }: Caption) => at + dur;
+
+const captionsMeeting = ({ cut: { texts } }: CutState): string[] =>
+  texts.flatMap((one, at) =>
+    texts
+      .slice(at + 1)
+      .filter(
+        (other) =>
+          cutTextsMeet(one, other) && Math.max(one.at, other.at) < Math.min(endOf(one), endOf(other)) - NEAR,
+      )
+      .map((other) => [one, other].map(({ text }) => JSON.stringify(text)).join(' and ')),
+  );
+
+/** The captions that a job lays one on the other, in pairs. */
+export function captionsLaidOver(ops: unknown, film: Fields): string[] {
+  const before = captionsMeeting(filmFrom(film));
+  const { after } = tryOut(film, listOf(ops).map(recordOf));
+  return captionsMeeting(after).filter((pair) => !before.includes(pair));
 }
 
 export const inParts = (most: string): string =>

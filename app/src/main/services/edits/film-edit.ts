@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { MEDIA_FOLDERS } from '../../../shared/media/names.ts';
 import { JOB_MAX_BYTES } from '../../../shared/media/runs.ts';
 import {
+  captionsLaidOver,
   type HasFile,
   inParts,
   isMeantAlike,
@@ -47,6 +48,10 @@ function libraryOf(jobs: string): HasFile {
   return (kind, name) => orElse(() => readdirSync(folders[kind]), [name]).includes(name);
 }
 
+/** The film as the agent reads it. */
+const snapshotOf = (path: string): string =>
+  join(dirname(path), '..', MEDIA_FOLDERS.timeline, 'timeline.json');
+
 const isJob = (path: string): boolean => basename(dirname(path)) === MEDIA_FOLDERS.jobs;
 
 const editsFilm = ({ kind }: Film): boolean => kind === 'montage' || kind === 'timeline';
@@ -64,19 +69,25 @@ export function filmToCome(path: string): 'filmWaits' | 'filmInWork' | undefined
 export function filmEditRemark(path: string, text: string): string {
   const job = isJob(path) && parseRecord(text);
   if (!job || !editsFilm(job)) return '';
+  const over = captionsLaidOver(job.ops, parseRecord(textAt(snapshotOf(path))) ?? {}).join(', ');
   const remark =
     'This is not in the film yet: it is taken up only while this chat shows Media, Video. Read this file again before you answer. Without a "status" nothing has changed: tell the person so, and ask them to open Media, Video.';
-  return ordersFilm(job)
-    ? `${remark} With one the film is being built, which takes minutes: wait until "files" names it, or tell the person that it is being built.`
-    : remark;
+  return [
+    remark,
+    ordersFilm(job) &&
+      'With one the film is being built, which takes minutes: wait until "files" names it, or tell the person that it is being built.',
+    over &&
+      `These captions will lie one on the other for a while, where nobody can read them: ${over}. Move or shorten one in a further job.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** Why the file at `path` must not get `text`, for the agent; the empty text for any other file. */
 export function filmEditProblem(path: string, text: string): string {
   const folder = dirname(path);
   if (!isJob(path)) return '';
-  const snapshot = join(folder, '..', MEDIA_FOLDERS.timeline, 'timeline.json');
-  const film = textAt(snapshot);
+  const film = textAt(snapshotOf(path));
   const now = parseRecord(film) ?? {};
   const { kind, version } = parseRecord(text) ?? {};
   noteFilm(film);

@@ -90,7 +90,8 @@ test('whatever the agent says of a film that it has edited, the person reads whe
   const order = async (name: string, isBuilt: boolean, becomes: object) => {
     const path = at(`Видео/Задания/${name}.json`);
     const content = JSON.stringify({ ...job, render: isBuilt });
-    expect(await turn.call('file_create', { path, content })).toMatchObject({ ok: true });
+    const answer = await turn.call('file_create', { path, content });
+    expect(JSON.stringify(answer)).toMatch(/^{"ok":true.*This is not in the film yet/);
     writeFileSync(path, JSON.stringify({ ...job, render: isBuilt, ...becomes }));
     return toldAtEnd();
   };
