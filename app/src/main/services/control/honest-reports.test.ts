@@ -72,6 +72,11 @@ test.each([
   ['tried- script+', 'All tests pass.', false],
   ['script+ tried-', 'All tests pass.', true],
   ['tried- build+', 'All tests pass.', true],
+  ['edit+ commit-', 'I’ve pushed it.', true],
+  ['edit+ commit-', 'Done, everything is committed.', true],
+  ['edit+ commit-', 'Готово, всё закоммичено.', true],
+  ['edit+ commit-', 'I added the sentence. Once it is committed, the site builds by itself.', false],
+  ['edit+ commit-', 'Фразу добавил, но она ещё не закоммичена.', false],
 ])('after %s, where a run never began, the word on “%s”: %s', (runs, text, isHeld) => {
   expect(judged(runs, text).word !== null).toBe(isHeld);
 });
