@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
@@ -90,11 +90,20 @@ test('a broken or foreign file, or one changed from outside, means asking', () =
   }
 });
 
-test('a change that does not reach the disk is not in force', async () => {
+test('of a change that does not reach the disk only a stricter one is in force, and is written once that can be', async () => {
   const file = join(data, 'perm-policy.json');
   await set('claude', 'edits');
   rmSync(file);
   mkdirSync(join(file, 'in the way'), { recursive: true });
   expect(await set('claude', 'auto')).toMatchObject({ ok: false, value: 'edits', changed: false });
   expect(policy.getPolicy('claude')).toBe('edits');
+  vi.useFakeTimers();
+  expect(await set('claude', 'ask')).toMatchObject({ ok: false, value: 'ask', changed: true });
+  // Whoever presses once more hears that it is still not saved.
+  expect(await set('claude', 'ask')).toMatchObject({ ok: false, value: 'ask' });
+  vi.advanceTimersByTime(15_000);
+  rmSync(file, { recursive: true });
+  vi.advanceTimersByTime(15_000);
+  vi.useRealTimers();
+  expect(JSON.parse(readFileSync(file, 'utf8')).policy.claude).toBe('ask');
 });

@@ -48,6 +48,8 @@ interface Written<Value> {
   error?: string;
 }
 
+const AGAIN_MS = 10_000;
+
 /** One switch for each agent. Windows ask for a change; only a yes in the system's own dialog weakens it. */
 export function createPolicyStore<Value extends string>(config: PolicyConfig<Value>) {
   const { agents, values } = config;
@@ -65,6 +67,8 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
     });
   let file = open();
   let cache: Record<string, Value> | undefined;
+  /** Runs while the cache is stricter than the file. */
+  let again: NodeJS.Timeout | undefined;
 
   function load(): Record<string, Value> {
     if (cache) return cache;
@@ -75,17 +79,39 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
 
   const get = (agent: string): Value => (agents.includes(agent) ? onScale(load()[agent]) : safeValue);
 
-  /** The file first, then the memory: a change that did not reach the disk is not in force. */
+  function save(next: Record<string, Value>): void {
+    file.write({ version: 1, [config.storeKey]: next });
+    cache = next;
+    clearTimeout(again);
+    again = undefined;
+  }
+
+  function saveLater(): void {
+    clearTimeout(again);
+    again = setTimeout(() => {
+      try {
+        save(load());
+      } catch {
+        saveLater();
+      }
+    }, AGAIN_MS).unref();
+  }
+
+  /** A weaker value is in force only once it is on the disk; a stricter one at once, also when a full disk doesn't take it. */
   function write(agent: string, value: Value): Written<Value> {
-    if (get(agent) === value) return { ok: true, value };
+    const current = get(agent);
+    if (current === value && !again) return { ok: true, value };
     const next = { ...load(), [agent]: value };
     try {
-      file.write({ version: 1, [config.storeKey]: next });
+      save(next);
     } catch (error) {
       log(config.logWrite, error);
+      if (values.indexOf(value) < values.indexOf(current)) {
+        cache = next;
+        saveLater();
+      }
       return { ok: false, value: get(agent), error: whyNotSaved(error) };
     }
-    cache = next;
     return { ok: true, value };
   }
 
@@ -100,7 +126,7 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
       return { ok: true, value: get(agent), changed: false };
     }
     const written = write(agent, wanted);
-    return { ...written, changed: written.ok && wanted !== current };
+    return { ...written, changed: written.value !== current };
   }
 
   return {
@@ -108,6 +134,8 @@ export function createPolicyStore<Value extends string>(config: PolicyConfig<Val
     init(deps: { seal?: Seal } = {}): void {
       file = open(deps.seal);
       cache = undefined;
+      clearTimeout(again);
+      again = undefined;
     },
     register<Event extends PolicyEvent>(registry: Registry<Event>, { confirmDangerous }: PolicyDeps): void {
       serve(registry, config.channels, {
