@@ -65,6 +65,7 @@ test('a word names the files that it is about, and how the command ended', () =>
   const failed = 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED';
   expect(answer(failed, { exitCode: 3, files: ['a.txt'] })).toMatch(/exit code 3, .* not applied: a\.txt\./);
   expect(answer(failed, { exitCode: 1 })).toBe('The command ended with exit code 1. Its output says why.');
+  expect(answer(failed, { exitCode: 143 })).toMatch(/`pkill -f` also ends the line .* `kill %1`/);
   expect(answer(failed, { exitCode: 1, cageLimit: 'No network.' })).toBeUndefined();
   expect(withAdvice({ ok: true, value: { droppedFiles: ['dist/'] } }, null, true).word).toMatch(
     /library, .*: dist\/\. .* line for their terminal/,

@@ -22,6 +22,9 @@ const OVERTAKEN = [
 
 export const isOvertaken = ({ code }: TaskToolResult): boolean => OVERTAKEN.includes(code ?? '');
 
+/** What a shell answers that got SIGTERM. */
+const ENDED_BY_SIGNAL = 143;
+
 /** The sentence of the code itself, or of the family that its first words name. */
 function adviceFor(code: string): string {
   let name = code;
@@ -75,7 +78,10 @@ function adviceOn(
   const named = listOf(files).length > 0 ? '_FILES' : '';
   return adviceFor(outcome === 'INTERRUPTED' ? outcome : code + named)
     .replace('{files}', () => namesOf(listOf(files)) || 'files of the project')
-    .replace('{end}', () => (signal ? `the signal ${textOf(signal)}` : `exit code ${exitCode ?? 'unknown'}`));
+    .replace('{end}', () => {
+      if (signal) return `the signal ${textOf(signal)}`;
+      return exitCode === ENDED_BY_SIGNAL ? texts.words.wasEnded : `exit code ${exitCode ?? 'unknown'}`;
+    });
 }
 
 /** Beside a guard's word the fate of a build folder would be taken for all that was not kept. */
