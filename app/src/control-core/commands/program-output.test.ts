@@ -28,6 +28,7 @@ test.each([
   ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
   ['sed -i s/4/5/ src/*.js test/*.js && npm run build', 'dist/cart.js'],
   [`${EDIT}npm run build`, 'docs/days.py'],
+  [`sed -i "s/\\['Ida']/['Ida', 'Tom']/" test/guests.test.ts && npx tsc -p .`, 'out/test/guests.test.js'],
   [`python3 days.py && python3 -c 'print(open("out/days.csv", encoding="cp1252").read())'`, 'out/days.csv'],
   [`python3 days.py; python3 -c 'print(pd.read_csv("out/days.csv", sep=";"))'`, 'out/days.csv'],
   [`npx esbuild a.ts --outfile=dist/a.cjs && node -p "require('./dist/a.cjs').b('c > d')"`, 'dist/a.cjs'],

@@ -62,13 +62,17 @@ function mayStandAt(folder: string, place: string): boolean {
 
 const placeOf = (path: string) => `/${path.slice(0, -basename(path).length)}`;
 
-/** `src/a*.ts` and `src/[a-c]bc.ts` may mean `src/abc.ts`. */
+const MASK_SIGN = /[*?]|\[[^\]]*\]/;
+
+/** `src/a*.ts` and `src/[a-c]bc.ts` may mean `src/abc.ts`, and `s/4/['Ida']/` no file: only a star stands for several letters. */
 function isMaskOf(word: string, path: string): boolean {
   const [name, mask] = [basename(path), basename(word)];
-  const [first = '', ...pieces] = mask.split(/(?:[*?]|\[[^\]]*\])+/);
-  const last = pieces.pop();
+  const pieces = mask.split(MASK_SIGN);
+  const [first = '', last = ''] = [pieces[0], pieces.at(-1)];
+  const length = pieces.join('').length + pieces.length - 1;
   return (
-    last !== undefined &&
+    pieces.length > 1 &&
+    (mask.includes('*') || name.length === length) &&
     name.startsWith(first) &&
     name.endsWith(last) &&
     mayStandAt(word.slice(0, -mask.length), placeOf(path))
