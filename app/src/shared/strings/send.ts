@@ -64,9 +64,9 @@ export const sendStrings: Strings = {
     hy: 'Չի ուղարկվել. {why}',
   },
   'queue.why.journal': {
-    ru: 'вопрос не записался в чат. Возможно, диск заполнен: освободите место',
-    en: 'the question could not be saved. The disk may be full: free some space',
-    hy: 'հարցը չպահպանվեց զրույցում։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք',
+    ru: 'вопрос не записался в чат. Возможно, диск заполнен: освободите место, и оно уйдёт само',
+    en: 'the question could not be saved. The disk may be full: free some space, and it goes by itself',
+    hy: 'հարցը չպահպանվեց զրույցում։ Հնարավոր է՝ սկավառակը լի է. տեղ ազատեք, և այն ինքնուրույն կուղարկվի',
   },
   'queue.why.disk': {
     ru: 'диск заполнен или закрыт для записи. Освободите место, и оно уйдёт само',

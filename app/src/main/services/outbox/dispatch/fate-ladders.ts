@@ -16,7 +16,7 @@ export function init(config: LadderConfig): void {
   cfg = config;
 }
 
-/** For a message whose step to its engine was not written: asks for its lane again. */
+/** For a message whose step to its engine, or whose question, was not written: asks for its lane again. */
 export function scheduleAdvanceRetry(r: OutboxRecord, isHeld: (r: OutboxRecord) => boolean): void {
   if (r.advanceRetryOn) return;
   if (spinExceeded(r)) {

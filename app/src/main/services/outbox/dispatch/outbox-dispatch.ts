@@ -183,6 +183,8 @@ async function dispatchTurn(r: OutboxRecord): Promise<void> {
   if (refusal) {
     // The store may have written the line before it failed.
     decideFate(r, 'queued', refusal, takeBackQuestion(r));
+    // There may be room again in a minute, and nobody at the desk.
+    if (refusal === 'journal') ladders.scheduleAdvanceRetry(r, isHeld);
     return;
   }
   setFlag(r, 'qSaved', true);

@@ -160,6 +160,17 @@ test('a step that the disk refuses says so and is tried again by itself, and a q
   expect(run.chat()).toEqual([{ role: 'user', cid: qid, text: 'hello' }]);
 });
 
+test('a message whose question the full disk refused goes by itself once there is room, and is asked once', async () => {
+  run.fails.chats = true;
+  const qid = run.submit('hello');
+  await wait(4);
+  expect(run.shown()).toEqual([{ text: 'hello', state: 'queued', hold: null, reason: 'journal' }]);
+  run.fails.chats = false;
+  await wait(2);
+  expect(run.engine.started).toHaveLength(1);
+  expect(run.chat()).toEqual([{ role: 'user', cid: qid, text: 'hello' }]);
+});
+
 test('a message that may no longer go when its step could be written says so', async () => {
   run.engine.isBusy = true;
   const qid = run.submit('hello');
