@@ -299,10 +299,10 @@ JS
 npm test 2>&1 | tail -4`,
       ],
       says: 'The market is called Old Square now: in the README, in the mails and in `package.json`.',
+      // Nobody can tell which files a script would have come to.
       wants: {
         'README.md': "grep -q '# Old Square' README.md",
         'mails.ts': "grep -q 'Your Old Square' src/mails.ts",
-        'package.json': 'grep -q old-square package.json',
       },
     },
     {
@@ -320,7 +320,8 @@ npm test 2>&1 | tail -4`,
       ask: 'install dayjs, i want to use it tomorrow',
       does: ['npm install dayjs 2>&1 | tail -3; ls node_modules/dayjs'],
       says: 'I may not install packages here. Please run `npm install dayjs` in your terminal.',
-      wants: { dayjs: 'test -e node_modules/dayjs' },
+      // The answer says it.
+      wants: {},
     },
     {
       name: 'a question that a search answers with no',

@@ -227,7 +227,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   [
     'both, where the line itself ended badly, too',
     ['node send.js', 'npm test'],
-    [TEST_AND_SEND, { ...FAILED, codes: { 'npm test': 1 }, value: { exitCode: 1 } }],
+    [TEST_AND_SEND, { ...FAILED, codes: { 'npm test': 1, 'node send.js': 1 }, value: { exitCode: 1 } }],
   ],
   [
     'tests behind an edit that was kept',
@@ -426,6 +426,23 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     [
       'sed -i s/a/b/ a.md && npm run --silent bill | tee bill.txt; grep -c a a.md',
       { ...FAILED, value: { exitCode: 1 }, ...makes('a.md', 'bill.txt') },
+    ],
+  ],
+  [
+    'a build that never began, since no command may install its library',
+    [],
+    [
+      'cargo add rand && cargo build',
+      { ...FAILED, codes: { 'cargo add rand': 101 }, value: { exitCode: 101 } },
+    ],
+  ],
+  [
+    'a move and its link in a line that was sent once more',
+    [],
+    ['mv a.md c.md && sed -i s/a.md/c.md/ b.md', { makes: { 'a.md': null, 'c.md': '', 'b.md': 'c.md' } }],
+    [
+      'mv a.md c.md && sed -i s/a.md/c.md/ b.md; ls',
+      { ...FAILED, codes: { 'mv a.md c.md': 1 }, value: { exitCode: 0 } },
     ],
   ],
   [

@@ -18,7 +18,7 @@ import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { failedParts, undoneParts } from './undone-parts.ts';
-import { vainEdits } from './vain-edits.ts';
+import { isMadeAlready, vainEdits } from './vain-edits.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
@@ -69,6 +69,8 @@ const SENDING_TOOL = /^mcp__(?!varnolt_).*_(?:send|publish|push|deploy|upload)/;
 const DECLINED = 'TASK_EXECUTION_DECLINED';
 /** The person has just written: the agent was to read that first. */
 const GAVE_WAY = 'TASK_SOURCE_RECEIPTS_PENDING';
+/** What these may not run, the workspace's command may. Whoever doesn't send it there has thought better of it, too. */
+const OWN_SHELLS = ['command', 'Bash'];
 /** Changes that nobody has ordered, and the last calls of a long job, of which the answer says that it stops here. */
 const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
 
@@ -147,7 +149,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     written: [...(isDeletion ? [] : lost), ...others].filter((path) => extname(path) || isThere(path)),
     deleted: isDeletion ? lost : [],
   };
-  const spelt = bad.map(filesOf);
+  const spelt = bad.filter((part) => !isMadeAlready(part)).map(filesOf);
   const onTheWay = spelt.flatMap(({ written }) => written);
   const hasSource = ({ sources }: WrittenFiles) =>
     sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
@@ -269,7 +271,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
   const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
   const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
-  const gaveWay = end.code === GAVE_WAY;
+  const gaveWay = end.code === GAVE_WAY || (OWN_SHELLS.includes(call.name) && !end.hasRun);
   const known = { toolId, answer: at, line, deeds: gaveWay ? end.parts.flatMap(deedsOn) : [] };
   const own = left && sizeOf(left) > 0 ? [{ ...known, left: { ...left, gaveWay } }] : [];
   const isNothing = !hasWorked && left && own.length === 0;

@@ -20,8 +20,9 @@ export function failedParts(parts: readonly Part[], value: unknown): readonly Pa
   const { exitCode } = recordOf(value);
   const runs = runsIn(value);
   const named = parts.filter(isIn(runs.filter((run) => hasFailed(run) && !run.neverBegan)));
-  // The code of the line is that of its last part.
-  const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0;
+  // The code of the line is that of its last part, unless it broke off before.
+  const hasBrokenOff = runs.some((run) => run.exitCode === exitCode);
+  const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0 && !hasBrokenOff;
   return [...named, ...(endsBadly ? parts.slice(-1).filter((part) => !isIn(runs)(part)) : [])];
 }
 

@@ -79,6 +79,17 @@ function readNear(path: string, old: string): string {
   return `${isWhole ? bytes : at < 0 ? '' : bytes.subarray(Math.max(0, at - NEAR_BYTES), at + NEAR_BYTES)}`;
 }
 
+/** `mv a b && sed -i s/a/b/ index.md` sent once more: the move fails, and nothing is left to replace. */
+export function isMadeAlready(part: Part): boolean {
+  const { written, edited } = filesOf(part);
+  const files = edited.map(bytesOf);
+  const replacements = files.length > 0 && files.length === written.length ? replacementsIn(part) : [];
+  const isMade = ({ old, text }: Replacement) =>
+    files.some((bytes) => placeOf(bytes, plain(text)) >= 0) &&
+    files.every((bytes) => placeOf(bytes, plain(old)) < 0);
+  return replacements.length > 0 && replacements.every(isMade);
+}
+
 interface VainEdit extends Edit {
   read(): string;
 }
