@@ -5,7 +5,7 @@ import { cutText } from '../../../shared/montage/history.ts';
 import { cutJob } from '../../../shared/montage/job.ts';
 import { cutAudioKeys, cutAudioOf, cutHears, cutOverKey } from '../../../shared/montage/lanes.ts';
 import { cutFrame, cutItemLen, cutLayout, fileNamed, NEAR } from '../../../shared/montage/layout.ts';
-import type { TimeRange } from '../../../shared/montage/record.ts';
+import type { Cut, TimeRange } from '../../../shared/montage/record.ts';
 import type { CutOffFilm, ExportRequest } from '../../../shared/video/video-library.ts';
 import { t } from '../../base/i18n.ts';
 import { sundrel } from '../../base/sundrel.ts';
@@ -33,20 +33,26 @@ function warnLacks({ film, studio }: VideoHost, text: string): void {
   film.lacks = [...(film.lacks ?? []), mediaWarn(studio, text)];
 }
 
+const textsIn = ({ hide, texts }: Cut) => (hide.t ? [] : texts);
+const overIn = (cut: Cut) => cut.over.filter((x) => !x.off && cutHears(cut, cutOverKey(x)));
+
 /** What comes after the last clip is there in the monitor, but the film is over by then. */
 function warnLeftOut(host: VideoHost): void {
   const { cut } = host.film;
   const end = cutLayout(host.film).total - 1 / cut.fps;
   const isBehind = ({ at }: { at: number }) => at > end;
-  const texts = cut.hide.t ? [] : cut.texts.filter(isBehind).map(({ text }) => text.split('\n')[0]);
-  const over = cut.over.filter((x) => isBehind(x) && !x.off && cutHears(cut, cutOverKey(x)));
+  const texts = textsIn(cut)
+    .filter(isBehind)
+    .map(({ text }) => text.split('\n')[0]);
   const sounds = cutAudioKeys(cut).flatMap((key) =>
     cutHears(cut, key) ? cutAudioOf(cut, key).filter(({ off }) => !off) : [],
   );
   // Of a song that is heard in the film, no one misses the rest.
   const heard = new Set(sounds.filter((x) => !isBehind(x)).map(({ name }) => name));
   const unheard = sounds.filter(({ name }) => !heard.has(name)).map((x) => vtlAudioName(host, x));
-  const pictures = over.map((x) => vtlPictureName(host, x));
+  const pictures = overIn(cut)
+    .filter(isBehind)
+    .map((x) => vtlPictureName(host, x));
   const names = [...new Set([...texts, ...pictures, ...unheard])].join(', ');
   if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
 }
@@ -54,9 +60,9 @@ function warnLeftOut(host: VideoHost): void {
 /** A clip that is removed or moved leaves its time empty. A title or an overlay there means that it is wanted. */
 function warnBlack(host: VideoHost, range: TimeRange = { a: 0, b: Number.POSITIVE_INFINITY }): void {
   const { film } = host;
-  const { over, texts } = film.cut;
+  const shown = [...overIn(film.cut), ...textsIn(film.cut)];
   const isShown = (from: number, to: number) =>
-    [...over, ...texts].some((x) => x.at < to && x.at + cutItemLen(film, x) > from);
+    shown.some((x) => x.at < to && x.at + cutItemLen(film, x) > from);
   const times = cutLayout(film).clips.flatMap(({ c, start }) => {
     const [from, to] = [Math.max(start - c.gap, range.a), Math.min(start, range.b)];
     return to - from < NEAR || isShown(from, to) ? [] : soundTime(from);
