@@ -708,7 +708,10 @@ test('who builds a film hears what comes after its last clip, until it is built 
 
 test('who builds a film hears where it is black, but not where a title stands on purpose', async () => {
   const clips = [5, 0, 2, 3].map((gap, i) => ({ name: 'a.mp4', id: `${i}`, to: 10, gap }));
-  const texts = [{ text: 'Trip', at: 0, dur: 3 }];
+  const texts = [
+    { text: 'Trip', at: 0, dur: 3 },
+    { text: 'Helen', at: 24, dur: 1.5 },
+  ];
   const { host, film } = open(() => [], { ...TWO_CLIPS, clips, texts });
   await videoMontage(host);
   expect(toasts().join()).toContain('the timeline is empty: 0:25, 0:37.');

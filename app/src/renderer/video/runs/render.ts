@@ -57,15 +57,15 @@ function warnLeftOut(host: VideoHost): void {
   if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
 }
 
-/** A clip that is removed or moved leaves its time empty. A title or an overlay there means that it is wanted. */
+/** A clip that is removed or moved leaves its time empty. A title or an overlay in its middle means that it is wanted. */
 function warnBlack(host: VideoHost, range: TimeRange = { a: 0, b: Number.POSITIVE_INFINITY }): void {
   const { film } = host;
   const shown = [...overIn(film.cut), ...textsIn(film.cut)];
-  const isShown = (from: number, to: number) =>
-    shown.some((x) => x.at < to && x.at + cutItemLen(film, x) > from);
+  const isWanted = (second: number) =>
+    shown.some((x) => x.at <= second && x.at + cutItemLen(film, x) >= second);
   const times = cutLayout(film).clips.flatMap(({ c, start }) => {
     const [from, to] = [Math.max(start - c.gap, range.a), Math.min(start, range.b)];
-    return to - from < NEAR || isShown(from, to) ? [] : soundTime(from);
+    return to - from < NEAR || isWanted((from + to) / 2) ? [] : soundTime(from);
   });
   if (times.length > 0) warnLacks(host, t('mvideo.cut.black', { times: times.join(', ') }));
 }
