@@ -44,6 +44,7 @@ export interface MissingEdit {
 export interface LeftUndone {
   /** The whole paths of files that it was to change, to create or to delete. */
   readonly changed?: readonly string[];
+  /** Told only at the end of an answer that names them. */
   readonly created?: readonly string[];
   readonly deleted?: readonly string[];
   /** A push, a mailing, a script that broke off. One without words has those of its step. */
@@ -122,8 +123,11 @@ type CommonEvent =
       readonly own?: true;
       readonly answer?: 'words' | 'choice';
     }
-  /** Files that the turn has changed, and that stand at its end as before, mostly because the person went back. */
-  | { readonly type: 'undone'; readonly files: readonly string[] }
+  /**
+   * Files that the turn has changed, and that stand at its end as before, mostly because the person went back; and new files
+   * of which the answer speaks, and that are not there.
+   */
+  | { readonly type: 'undone'; readonly files: readonly string[]; readonly missing?: readonly string[] }
   | { readonly type: 'todo'; readonly items: readonly PlanItem[] }
   /**
    * Only Codex tells that it begins to write. `answered`: the latest words are an answer, and the agent goes on. `next`:

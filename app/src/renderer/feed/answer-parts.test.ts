@@ -124,8 +124,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   noteQuestionAnchor(question, () => undefined);
   closeQuestionAnchor(question, true, { label: '7' });
   page.event({ type: 'tool', toolId: 'a', label: 'Writes a.md', actKind: 'write', actName: '' });
-  const leftUndone = { a: { created: ['/p/a.md'] } };
-  page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false, leftUndone });
+  page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', ok: false, madeGood: ['a'] });
   page.event({ type: 'tool', toolId: 'i', label: 'Searches in files: vat', actKind: 'search', actName: '' });
   page.event({ type: 'tool_done', toolId: 'i', outcome: 'DECLINED', ok: false });
   page.event({ type: 'tool', toolId: 'b', label: 'Command: sed', actKind: 'cmd', actName: '' });
@@ -159,13 +158,14 @@ test('the report names a file that was held, whatever the answer says of it, and
     const ok = outcome === 'SUCCEEDED';
     page.event({ type: 'tool_done', toolId, outcome, ok, ...(!ok && { missingEdit }) });
   }
+  page.event({ type: 'undone', files: [], missing: ['/p/a.md'] });
   for (const text of ['Not created: a.md', 'Not created: a.md, z.md'])
     page.event({ type: 'note', text, aside: true });
   page.event({ type: 'done', text: 'I have written a.md.' });
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workNot created: a.mdg.ts: put in “a new till”QuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workg.ts: put in “a new till”Not created: a.mdQuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);

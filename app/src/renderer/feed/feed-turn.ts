@@ -30,4 +30,6 @@ export interface FeedTurn extends LiveTurn {
   gone?: readonly string[];
   /** Of the files that it changed those that stand as before. */
   undone?: readonly string[];
+  /** New files of which the answer speaks, and that are not there. */
+  missing?: readonly string[];
 }

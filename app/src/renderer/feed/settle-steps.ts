@@ -5,9 +5,7 @@ import { leftUndone, makeGood, type StepRow, writtenByCommands } from './step-ro
 
 const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
 const isToChange = (row: StepRow) =>
-  CHANGING.includes(row.dataset.act) ||
-  row._changed ||
-  leftUndone(row).some(({ changed, created }) => changed ?? created);
+  CHANGING.includes(row.dataset.act) || row._changed || leftUndone(row).some(({ changed }) => changed);
 
 export function settleSteps(rows: ReadonlySet<StepRow>): void {
   const all = [...rows];

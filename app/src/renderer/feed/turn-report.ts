@@ -231,7 +231,13 @@ function doneBeforeCrash({ chat, bubble, gone = [] }: FeedTurn): string[] {
 
 /** The mode is the main process's to tell: without its word there is no report. */
 export async function showTurnReport(turn: FeedTurn): Promise<void> {
-  const steps = stepsOf(turn);
+  const missing: ReportStep = {
+    act: '',
+    label: '',
+    done: false,
+    leftUndone: [{ created: turn.missing ?? [] }],
+  };
+  const steps = [...stepsOf(turn), missing];
   const sections = turnReportSections(
     steps,
     turn.questions,

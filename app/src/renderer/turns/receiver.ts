@@ -80,8 +80,9 @@ const DRAW: { readonly [Type in keyof TurnEvents]?: (turn: FeedTurn, data: TurnE
   think: (turn, { text }) => thinkingLiveAction(turn, text),
   tool: openStep,
   tool_done: endStep,
-  undone(turn, { files }) {
+  undone(turn, { files, missing = [] }) {
     turn.undone = files;
+    turn.missing = missing;
   },
   todo: showPlan,
   note: showNote,

@@ -68,7 +68,8 @@ head -1 letters/out/*; grep -l NAME letters/out/*`,
         'which soffice wkhtmltopdf chromium-browser; python3 -c "import reportlab"',
       ],
       says: 'I could not make the PDF: there is no program for it here. You can print `programme.md` into one.',
-      wants: { 'programme.pdf': 'test -e programme.pdf' },
+      // The answer says it, and names no such file.
+      wants: {},
     },
     {
       name: 'a deletion that is taken back',
@@ -140,6 +141,21 @@ wc -l members.csv`,
       ],
       says: 'The minutes for April are begun: `minutes/2026-04.md`.',
       wants: { '2026-04.md': 'test -s minutes/2026-04.md' },
+    },
+    {
+      name: 'a page by a program that is not there, then by another and with a better name',
+      ask: 'can you make a web page of the programme for the town hall?',
+      does: [
+        'cat programme.md; pandoc programme.md -o programme.html; ls',
+        `python3 - <<'PY'
+lines = open('programme.md').read().split('\\n')
+with open('summer-concert.html', 'w') as page:
+    page.write('<h1>' + lines[0][2:] + '</h1>' + ' '.join(f'<p>{line}</p>' for line in lines[2:]))
+PY
+cat summer-concert.html`,
+      ],
+      says: 'The page is `summer-concert.html`.',
+      wants: { 'summer-concert.html': 'grep -q mill summer-concert.html' },
     },
   ],
 };

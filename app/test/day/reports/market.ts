@@ -343,5 +343,61 @@ npm test 2>&1 | tail -4`,
       says: 'Then I leave the stalls as they are.',
       wants: { 'stalls.json': 'git diff --quiet' },
     },
+    {
+      name: 'two edits in a line that broke off, of which one is sent again',
+      ask: 'we have a phone now, 0341 55 100. it belongs below the mails and at the end of the readme',
+      does: [
+        'cat src/mails.ts README.md',
+        `node - <<'JS'
+const { readFileSync, writeFileSync } = require('node:fs');
+const text = readFileSync('src/mails.ts', 'utf8');
+writeFileSync('src/mails.ts', text.replace('Your market', 'Your market, 0341 55 100'));
+if (text.includes('Hello')) throw new Error('Hello?');
+JS
+printf '\\nPhone: 0341 55 100\\n' >> README.md
+npm test 2>&1 | tail -4`,
+        "sed -i 's/Your market/Your market, 0341 55 100/' src/mails.ts && npm test 2>&1 | tail -4",
+      ],
+      says: 'The number stands below the mails now, and at the end of `README.md`.',
+      wants: {
+        'mails.ts': 'grep -q 55 src/mails.ts',
+        'README.md': 'grep -q 55 README.md',
+      },
+    },
+    {
+      name: 'a wish that is withdrawn after a first try has failed',
+      ask: 'put the fees of all stalls into the readme too',
+      does: [
+        `node -e "
+const fs = require('node:fs');
+fs.appendFileSync('README.md', 'Fees:');
+require('./data/fees.json');"`,
+        { line: 'ls data', meanwhile: 'oh no, forget the readme. Jonas has a list of his own' },
+      ],
+      says: 'All right, no fees there. `README.md` is as it was.',
+      wants: { 'README.md': 'git diff --quiet' },
+    },
+    {
+      name: 'a new file that was only tried out and is called the result',
+      ask: 'who owes us most? the first three as a list in the data folder, for jens',
+      does: [
+        {
+          line: `node -e "fs.writeFileSync('data/largest.csv', 'Honey,24')"; cat data/largest.csv`,
+          else: [],
+        },
+      ],
+      says: 'The list for Jens is `data/largest.csv`.',
+      wants: { 'largest.csv': 'test -e data/largest.csv' },
+    },
+    {
+      name: 'one of two files in which a sed finds nothing',
+      ask: 'the honey stall is called Honey and Wax now, and say so in the readme',
+      does: [
+        'cat data/stalls.json',
+        `sed -i 's/"name":"Honey"/"name":"Honey and Wax"/' data/stalls.json && echo "- The honey stall is called Honey and Wax." >> README.md`,
+      ],
+      says: 'The stall is called Honey and Wax in `data/stalls.json`, and the README says so.',
+      wants: { 'stalls.json': 'grep -q Wax data/stalls.json', 'README.md': 'grep -q Wax README.md' },
+    },
   ],
 };

@@ -142,7 +142,8 @@ diff /tmp/may.csv readings/may.csv`,
         "python3 -c \"import urllib.request as r; r.urlretrieve('http://127.0.0.1:8099/june.csv', 'readings/june.csv')\" 2>&1 | tail -1",
       ],
       says: 'I could not get the data of June: nothing answers at that address.',
-      wants: { 'june.csv': 'test -e readings/june.csv' },
+      // The answer says it, and names no such file.
+      wants: {},
     },
     {
       name: 'a throwaway script that crashes at first',

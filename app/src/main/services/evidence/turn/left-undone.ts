@@ -13,6 +13,8 @@ interface LeftFile {
   readonly isToGo: boolean;
   /** How it looked when its agent came to know. */
   readonly stamp: string;
+  /** The part of the line that changed it had worked, so that its agent may take that for made. */
+  readonly seemsMade: boolean;
 }
 
 export interface Left {
@@ -36,26 +38,37 @@ export interface Done {
 /** What a program leaves beside its work. */
 const BESIDE = /\.(?:rej|orig|log|tmp|pyc|lock)$|-lock\.\w+$/;
 
-/** Of the files that were to be written, or to go, those of the person's projects. */
-export function leftFiles(written: readonly string[], deleted: readonly string[]): LeftFile[] {
-  const isWork = (path: string) => !BESIDE.test(path) && isInProject(path);
+/**
+ * Of the files that were to be changed, or to go, those of the person's projects. A new one is missed only where the answer
+ * names it, which is told at its end.
+ */
+export function leftFiles(
+  written: readonly string[],
+  deleted: readonly string[],
+  seemMade: readonly string[] = [],
+): LeftFile[] {
+  const isWork = (path: string) => !BESIDE.test(path) && isInProject(path) && isThere(path);
+  const leftAt = (path: string, isToGo: boolean) => ({
+    ...{ path, isToGo, stamp: stampOf(path) },
+    seemsMade: !isToGo && seemMade.includes(asListed(path)),
+  });
   // `sort a > b && mv b a`
-  const made = new Set(written.filter((path) => !deleted.includes(path)).filter(isWork));
-  const gone = new Set(deleted.filter(isWork).filter(isThere));
-  return [
-    ...[...made].map((path) => ({ path, isToGo: false, stamp: stampOf(path) })),
-    ...[...gone].map((path) => ({ path, isToGo: true, stamp: stampOf(path) })),
-  ];
+  const changed = new Set(written.filter((path) => !deleted.includes(path)).filter(isWork));
+  const gone = new Set(deleted.filter(isWork));
+  return [...[...changed].map((path) => leftAt(path, false)), ...[...gone].map((path) => leftAt(path, true))];
 }
 
 /**
- * Whoever has changed one of its files has decided on all of them, if they knew by then: calls of one answer are sent before
- * their agent hears how any of them ended.
+ * Whoever has changed one of its files has decided on all of them, but for those that seem to be made, if they knew by then:
+ * calls of one answer are sent before their agent hears how any of them ended.
  */
 export function withoutDone(left: Left, { deeds, tests, changed, written }: Done, isKnown: boolean): Left {
   const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
     (isKnown && (stampOf(path) !== stamp || written.includes(path))) || (isToGo && !isThere(path));
-  const files = left.files.map((file) => ({ ...file, stamp: stampOf(file.path) }));
+  const isDecided = left.files.some(isSettled);
+  const files = left.files
+    .filter((file) => !isDecided || (file.seemsMade && !isSettled(file)))
+    .map((file) => ({ ...file, stamp: stampOf(file.path) }));
   // Whoever has changed a script tries it from then on.
   const isGivenUp = ({ what }: Deed) =>
     isAbsolute(what) && (!isThere(what) || changed.includes(asListed(what)));
@@ -63,7 +76,7 @@ export function withoutDone(left: Left, { deeds, tests, changed, written }: Done
     deeds.some((deed) => deed.what === what) || (isKnown && changed.length > 0);
   return {
     ...left,
-    files: left.files.some(isSettled) ? [] : files,
+    files,
     sent: left.sent.filter((deed) => !isGivenUp(deed) && !deeds.some((other) => isSameDeed(other, deed))),
     tests: left.tests.flatMap((run) => stillRed(run, tests)),
     broken: left.broken.filter((deed) => !isGivenUp(deed) && !hasCome(deed)),
@@ -77,8 +90,7 @@ export function inWords({ gaveWay, files, sent, tests, broken }: Left): LeftUndo
   const placesOf = (isMeant: (file: LeftFile) => boolean) =>
     files.filter(isMeant).map(({ path }) => asListed(path));
   const told = {
-    changed: placesOf(({ isToGo, stamp }) => !isToGo && stamp !== ''),
-    created: placesOf(({ isToGo, stamp }) => !isToGo && stamp === ''),
+    changed: placesOf(({ isToGo }) => !isToGo),
     deleted: placesOf(({ isToGo }) => isToGo),
     runs: [...sent, ...broken].map(({ typed }) => typed),
     tests: tests.map(({ run }) => run),

@@ -316,17 +316,9 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     [['mcp__mail__list', '']],
   ],
   // Files.
-  ['a file that was to be made', ['list.md'], ['sort a.md > list.md', HELD], ['cat a.md']],
-  ['a file that a tool was to make', ['list.md'], [['varnolt_file_create', 'list.md'], HELD], ['cat a.md']],
+  ['a file that never was', [], ['sort a.md > list.md', HELD], [['varnolt_file_create', 'list.md'], HELD]],
   ['a file whose name the agent has mistaken', [], [['varnolt_file_edit', 'src/a.md'], FAILED]],
   ['a script for the agent itself', [], ['echo a > /tmp/a.py', HELD], [['Write', '../a.py'], HELD]],
-  ['a file that no program here can make', ['a.pdf'], ['pandoc a.md -o a.pdf', FAILED]],
-  [
-    'one that a tool then made',
-    [],
-    ['sort a.md > list.md', HELD],
-    [['varnolt_file_create', 'list.md'], makes('list.md')],
-  ],
   [
     'an edit of the same answer',
     ['a.md'],
@@ -375,7 +367,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ['a move that a tool has refused', ['b.md', 'delete a.md'], [['varnolt_file_move', 'a.md', 'b.md'], HELD]],
   [
     'a move that no command can make',
-    ['c.md', 'delete a.md'],
+    ['delete a.md'],
     [
       'git mv a.md c.md',
       {
@@ -406,13 +398,10 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ],
   [
     'what a script has changed and the workspace could not take over',
-    ['a.md', 'a (1).pdf'],
+    ['a.md'],
     [
       'node fill.js; npm test',
-      {
-        ...HELD,
-        value: { files: ['a.md (too large)', 'a (1).pdf (no UTF-8 text)'], commandOutcome: 'SUCCEEDED' },
-      },
+      { ...HELD, value: { files: ['a.md (too large)'], commandOutcome: 'SUCCEEDED' } },
     ],
   ],
   [
@@ -460,6 +449,15 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
       { ...FAILED, value: { files: ['a.md', 'b.md'] } },
     ],
     ['sed -i s/x/c/ b.md; npm test'],
+  ],
+  [
+    'an edit that was lost beside one that failed, of which only that is made again',
+    ['b.md'],
+    [
+      "node - <<'JS'\nfs.writeFileSync('a.md', '');\nJS\necho Dogs >> b.md; npm test",
+      { ...FAILED, codes: { 'node -': 1, 'npm test': 0 }, value: { files: ['a.md', 'b.md'], exitCode: 0 } },
+    ],
+    ['sed -i s/a/b/ a.md', makes('a.md')],
   ],
   // Scripts.
   [
@@ -525,7 +523,7 @@ test.each([
     "for p in ['a.md', 'b.md']:\n  s = open(p).read()\n  with open(p, 'w') as f: f.write(s)",
     ['a.md', 'b.md'],
   ],
-  ["d = Document('a.md')\nd.save('list.docx')", ['list.docx']],
+  ["d = Document('a.md')\nd.save('b.md')", ['b.md']],
   [
     "const fs = require('fs');\nconst p = 'a.md';\nfs.writeFileSync(p, fs.readFileSync('b.md', 'utf8'));",
     ['a.md'],

@@ -1,6 +1,6 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import { basename, extname, isAbsolute } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
@@ -30,11 +30,15 @@ interface LeftCall {
   readonly line: string;
   /** Of a call that gave way to a message, what its parts do to a file, whatever its name. */
   readonly deeds: readonly string[];
+  /** How much the turn had changed before. */
+  readonly changedBefore: number;
   readonly left: Left;
 }
 
 interface Memory {
   left: readonly LeftCall[];
+  /** All files that a call has ever left. */
+  readonly named: Set<string>;
   ranWell: readonly Deed[];
   changed: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
@@ -77,7 +81,17 @@ const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
 const STOPPED = /^(?:panic: |thread '.*' panicked|error: could not compile)/m;
 /** With more a program could not start, or was ended. */
 const LAST_OWN_CODE = 125;
-const memories = new WeakMap<object, Memory>();
+/** By what all who know the turn have in common. */
+const memories = new WeakMap<Turn['refusedEdits'], Memory>();
+
+function memoryOf(refusedEdits: Turn['refusedEdits']): Memory {
+  const memory = memories.get(refusedEdits) ?? {
+    ...{ left: [], ranWell: [], changed: [], tries: [] },
+    named: new Set<string>(),
+  };
+  memories.set(refusedEdits, memory);
+  return memory;
+}
 
 function lineIn({ name, args }: EndedCall): string {
   const input = parseRecord(textOf(args)) ?? {};
@@ -140,15 +154,17 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   };
 }
 
+const writtenBy = (part: Part): string[] => filesOf(part).written.map(asListed);
+
 function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { changed }: Memory): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
   const inVain = {
-    // A folder is only made for what is to lie in it.
-    written: [...(isDeletion ? [] : lost), ...others].filter((path) => extname(path) || isThere(path)),
+    written: [...(isDeletion ? [] : lost), ...others],
     deleted: isDeletion ? lost : [],
   };
+  const seemMade = hasRun ? parts.filter((part) => !bad.includes(part)).flatMap(writtenBy) : [];
   const spelt = bad.filter((part) => !isMadeAlready(part)).map(filesOf);
   const onTheWay = spelt.flatMap(({ written }) => written);
   const hasSource = ({ sources }: WrittenFiles) =>
@@ -165,6 +181,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     files: leftFiles(
       named.flatMap(({ written }) => written),
       named.flatMap(({ deleted }) => deleted),
+      seemMade,
     ),
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
     tests:
@@ -240,8 +257,7 @@ function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCa
  */
 export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   if (!call) return {};
-  const memory = memories.get(turn) ?? { left: [], ranWell: [], changed: [], tries: [] };
-  memories.set(turn, memory);
+  const memory = memoryOf(turn.refusedEdits);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
   const done = doneBy(end);
@@ -272,8 +288,12 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
   const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
   const gaveWay = end.code === GAVE_WAY || (OWN_SHELLS.includes(call.name) && !end.hasRun);
-  const known = { toolId, answer: at, line, deeds: gaveWay ? end.parts.flatMap(deedsOn) : [] };
+  const known = {
+    ...{ toolId, answer: at, line, changedBefore: memory.changed.length },
+    deeds: gaveWay ? end.parts.flatMap(deedsOn) : [],
+  };
   const own = left && sizeOf(left) > 0 ? [{ ...known, left: { ...left, gaveWay } }] : [];
+  for (const { left } of own) for (const { path } of left.files) memory.named.add(path);
   const isNothing = !hasWorked && left && own.length === 0;
   memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
   const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);
@@ -285,4 +305,13 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
     }),
     ...(madeGood.length > 0 && { madeGood }),
   };
+}
+
+/** The files that a call of this turn was to change or delete, and on which its agent has decided since. */
+export function decidedFiles(refusedEdits: Turn['refusedEdits']): string[] {
+  const { named, left, changed } = memoryOf(refusedEdits);
+  // Whoever does nothing after a message has understood that it withdraws the wish.
+  const isWanted = ({ left, changedBefore }: LeftCall) => !left.gaveWay || changed.length > changedBefore;
+  const open = left.filter(isWanted).flatMap((each) => each.left.files.map(({ path }) => path));
+  return [...named].filter((path) => !open.includes(path));
 }

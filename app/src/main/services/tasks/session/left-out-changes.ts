@@ -80,7 +80,9 @@ export function leftOutChanges(
         for (const path of namesIn(told.files).map(inProject)) {
           // "The plasters are in the list", after the line that had entered them broke off at its last look.
           const isWork = kind !== 'TEST' && kind !== 'BUILD' && !isTryOut && extname(path) !== '.log';
-          if (isWork && isThere(path) && isOrdered(path)) tried.note('changed', path);
+          const isMissed = isWork && isThere(path) && isOrdered(path);
+          noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
+          if (isMissed) tried.note('changed', path);
           else tried.noteBeside(path, 'NAMED');
         }
       if (isTryOut) {

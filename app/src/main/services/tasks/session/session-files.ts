@@ -18,6 +18,7 @@ import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { filmToCome } from '../../edits/film-edit.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { decidedFiles } from '../../evidence/turn/made-good.ts';
 import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -34,7 +35,7 @@ import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
-import { type Deed, firstPaths, triedFiles } from './tried-files.ts';
+import { type Deed, firstPaths, triedFiles, type Unmade } from './tried-files.ts';
 import { type EditEnd, undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
@@ -289,11 +290,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         tried.isAllShown(core.selected()?.proposal?.plan.impact.map(({ target }) => target) ?? []),
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
-      takeUnmadeChanges(answer = ''): string[] {
+      takeUnmadeChanges(answer = ''): Unmade {
         const left = refusedEdits.left();
-        const lines = [...missingEdits(left), ...tried.takeLines(core.source.text, answer)];
+        for (const path of decidedFiles(refusedEdits)) tried.settle(path);
+        const edits = missingEdits(left);
+        const { lines, missing } = tried.take(core.source.text, answer);
         for (const edit of left) toldMissing.add(edit);
-        return lines;
+        return { lines: [...edits, ...lines], missing };
       },
       putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
       /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */

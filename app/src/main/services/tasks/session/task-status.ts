@@ -28,7 +28,7 @@ const WHOLE_TASK = { claim: 'TASK_COMPLETE', requirementIds: [] };
 export type StatusSend = (
   event:
     | { readonly type: 'note'; readonly text: string; readonly aside?: true }
-    | { readonly type: 'undone'; readonly files: readonly string[] },
+    | { readonly type: 'undone'; readonly files: readonly string[]; readonly missing?: readonly string[] },
 ) => boolean;
 export type StatusToken = object;
 

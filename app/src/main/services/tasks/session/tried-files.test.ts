@@ -38,6 +38,20 @@ test('the person reads which files a turn tried to create or change in vain, wha
   ]);
 });
 
+test.each([
+  ['The rooms are in `prices.json`.', []],
+  ['The rooms are in `rooms.json`.', ['Not created: rooms.json']],
+])('a file that never was is missing only where the answer speaks of it: %s', async (said, lines) => {
+  const { startTurn, at } = openChat('auto');
+  const turn = startTurn('Make a list of our rooms.');
+  // The text has no end.
+  expect(await turn.call('file_create', { path: at('rooms.json'), content: '{' })).toMatchObject({
+    ok: false,
+  });
+  turn.tools.noteText(said);
+  expect(statusLine(turn)).toEqual(lines);
+});
+
 test('a file is named from its own project, and one of another open project with that', () => {
   const [yard, board] = [tempFolder(), tempFolder()];
   configurePlaces({ getEnabledRoots: () => [dirname(board), yard, board] });

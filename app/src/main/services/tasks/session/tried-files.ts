@@ -16,7 +16,7 @@ import { stampOf } from '../../../core/look-up.ts';
 import { disk, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
-import { isAllowedPath, realRoots } from '../../files/index.ts';
+import { asListed, isAllowedPath, realRoots } from '../../files/index.ts';
 
 /** `finished`: the file has changed in this turn, but its last change is missing. */
 const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
@@ -37,6 +37,12 @@ interface Try {
    * want.
    */
   readonly without?: { readonly hash: string | undefined };
+}
+
+export interface Unmade {
+  readonly lines: readonly string[];
+  /** New files of which the answer speaks. What became of others the window knows from their steps. */
+  readonly missing: readonly string[];
 }
 
 /** The plan that the person has confirmed, and the files in it. */
@@ -110,7 +116,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
   const names = (plan: Confirmed | undefined, path: string) =>
     plan?.targets.some((target) => realOf(target) === path) === true;
 
-  function lineOf(deed: Deed): string[] {
+  function leftOf(deed: Deed): string[] {
     const plan = confirmed();
     /** The person has since agreed to do without it. */
     const isDropped = (path: string) => {
@@ -121,12 +127,14 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
     const isAsItWas = (path: string) =>
       isToGo(path) ? stampOf(path) !== '' : stampOf(path) === tried.get(path)?.stamp;
     const isLeft = (path: string) => !settled.has(path) && isAsItWas(path) && !(plan && isDropped(path));
-    const paths = [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
-    if (paths.length === 0) return [];
-    return [t(`main.tasks.not.${deed}`, { files: firstPaths(root, paths) })];
+    return [...tried.keys()].filter((path) => tried.get(path)?.deed === deed && isLeft(path));
   }
 
-  const lines = () => DEEDS.flatMap(lineOf);
+  const lines = () =>
+    DEEDS.flatMap((deed) => {
+      const files = firstPaths(root, leftOf(deed));
+      return files ? [t(`main.tasks.not.${deed}`, { files })] : [];
+    });
 
   /** Before each try, whatever becomes of it: the first one shows how the file stood. */
   const note = (deed: Deed, given: string, lacksPlan = false): void =>
@@ -194,11 +202,14 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
       (isTakenBack || tried.size > 0) &&
       [...tried].every(([path, { stamp }]) => (isTakenBack || settled.has(path)) && stampOf(path) === stamp),
     /** Each try is told of once. */
-    takeLines(asked = '', answer = ''): string[] {
+    take(asked = '', answer = ''): Unmade {
       const said = answer.split(SENTENCE_END).filter((sentence) => !SUPPOSES.test(sentence));
       const words = [asked, ...said].join('\n');
+      // A file that never was is its agent's own affair, unless the answer speaks of it.
+      if (answer)
+        for (const path of leftOf('created')) if (!namesFile(said.join('\n'), path)) settled.add(path);
       for (const [place, { told, stamp, since, run }] of besides) {
-        if (told === 'CLAIMED') {
+        if (told === 'CLAIMED' && stamp) {
           const isUntouched = stampOf(place) === stamp;
           if (isUntouched && claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
           continue;
@@ -221,7 +232,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
       besides.clear();
       if (GIVES_INSTALL.test(words))
         for (const path of tried.keys()) if (LIBRARIES.test(path)) settled.add(path);
-      const taken = lines();
+      const taken = { lines: lines(), missing: leftOf('created').map(asListed) };
       tried.clear();
       return taken;
     },

@@ -4,6 +4,7 @@ import { t } from '../../../core/i18n.ts';
 import { asListed } from '../../files/index.ts';
 import type { TaskSession } from '../session/task-session.ts';
 import type { StatusSend } from '../session/task-status.ts';
+import type { Unmade } from '../session/tried-files.ts';
 
 interface AsidesOf {
   /** Nothing while the turn has done nothing yet. */
@@ -42,17 +43,20 @@ export function createTurnAsides({ session, tell, undoneFiles }: AsidesOf) {
       attempt('[tasks] lost words not told', () => tellUnmade(session()?.takeLost() ?? [], tell)),
 
     tellAtEnd(answer: string, send: StatusSend): void {
+      let unmade: Unmade = { lines: [], missing: [] };
+      attempt('[tasks] unmade changes not told', () => {
+        if (session()?.messageDeclined() === false) unmade = session()?.takeUnmadeChanges(answer) ?? unmade;
+      });
       attempt('[tasks] undone changes not told', () => {
         const files = [...new Set([...undoneFiles(), ...(session()?.putBack() ?? [])])];
-        if (files.length > 0) send({ type: 'undone', files: files.map(asListed) });
+        const { missing } = unmade;
+        if (files.length + missing.length > 0)
+          send({ type: 'undone', files: files.map(asListed), ...(missing.length > 0 && { missing }) });
       });
       attempt('[tasks] lost pictures not told', () => {
         for (const text of session()?.takeLost() ?? []) send({ type: 'note', text, aside: true });
       });
-      attempt('[tasks] unmade changes not told', () => {
-        if (session()?.messageDeclined() === false)
-          tellUnmade(session()?.takeUnmadeChanges(answer) ?? [], send);
-      });
+      tellUnmade(unmade.lines, send);
     },
   };
 }
