@@ -115,9 +115,9 @@ export const videoGuideStrings: Strings = {
     hy: 'Հեռացնել — ընտրվածը հանում է սանդղակից։ Ֆայլը մնում է «Մեդիա»-ում։',
   },
   'mvideo.g.removeAndClose': {
-    ru: 'Убрать и сомкнуть — то же, но следующие клипы придвигаются. Иначе на этом месте чёрный кадр, пока вы не нажмёте в нём →←.',
-    en: 'Remove and close the gap — the same, and the clips behind it move up. Otherwise the film is black there, until you press →← in the gap.',
-    hy: 'Հեռացնել և փակել բացը — նույնը, բայց հաջորդ հոլովակները մոտենում են։ Այլապես այդ տեղում սև կադր է, մինչև բացի մեջ սեղմեք →←։',
+    ru: 'Убрать и сомкнуть — то же, но следующие клипы придвигаются. Иначе на этом месте чёрный кадр, пока вы не нажмёте там «Сомкнуть».',
+    en: 'Remove and close the gap — the same, and the clips behind it move up. Otherwise the film is black there, until you press “Close the gap” in it.',
+    hy: 'Հեռացնել և փակել բացը — նույնը, բայց հաջորդ հոլովակները մոտենում են։ Այլապես այդ տեղում սև կադր է, մինչև այնտեղ սեղմեք «Փակել բացը»։',
   },
   'mvideo.g.insert': {
     ru: 'Вставить — ставит видео, отмеченный кусок или фото на красной линии. Всё правее сдвигается.',

@@ -36,9 +36,9 @@ export const videoRunsStrings: Strings = {
     hy: 'Ֆիլմն ավարտվում է վերջին հոլովակով, ուստի դրանում չկա՝ {names}։ Տեղափոխեք դա ավելի վաղ կամ այնտեղ լուսանկար կամ հոլովակ դրեք',
   },
   'mvideo.cut.black': {
-    ru: 'В фильме остаётся чёрный кадр, потому что шкала там пуста: {times}. Чтобы закрыть пустоту, приблизьте её на шкале, нажмите в ней →← и соберите фильм ещё раз',
-    en: 'The film is black where the timeline is empty: {times}. To close a gap, zoom in on it, press →← in it, and build again',
-    hy: 'Ֆիլմում սև կադր է մնում, որտեղ սանդղակը դատարկ է՝ {times}։ Բացը փակելու համար մոտեցրեք այն սանդղակի վրա, սեղմեք դրա մեջ →← և նորից հավաքեք',
+    ru: 'В фильме остаётся чёрный кадр, потому что шкала там пуста: {times}. Приблизьте это место, нажмите в нём «Сомкнуть» и соберите фильм ещё раз',
+    en: 'The film is black where the timeline is empty: {times}. Zoom in there, press “Close the gap”, and build again',
+    hy: 'Ֆիլմում սև կադր է մնում, որտեղ սանդղակը դատարկ է՝ {times}։ Մոտեցրեք այդ տեղը, սեղմեք այնտեղ «Փակել բացը» և նորից հավաքեք',
   },
   'mvideo.saved': { ru: 'Копия сохранена', en: 'The copy is saved', hy: 'Պատճենը պահպանված է' },
   'mvideo.saveFail': {
