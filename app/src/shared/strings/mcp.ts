@@ -1,6 +1,11 @@
 import type { Strings } from './entry.ts';
 
 export const mcpStrings: Strings = {
+  'main.mcp.unsaved': {
+    ru: 'Подключения уже действуют так, как стоят здесь, но введённый ключ может пропасть, когда VARNOLT закроется. {why}',
+    en: 'The connections work as they stand here, but a key that you have typed may be lost when VARNOLT closes. {why}',
+    hy: 'Միացումներն արդեն գործում են այնպես, ինչպես այստեղ են, բայց մուտքագրած բանալին կարող է կորել, երբ VARNOLT-ը փակվի։ {why}',
+  },
   'main.mcp.allow': { ru: 'Разрешить', en: 'Allow', hy: 'Թույլատրել' },
   'main.mcp.serverWord': { ru: 'сервер', en: 'server', hy: 'սերվեր' },
   'main.mcp.cmdAsk': {

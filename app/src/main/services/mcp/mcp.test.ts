@@ -144,7 +144,10 @@ test('a list that the disk does not take is told, and serves until the next star
   expect(mcp.serverNames()).toEqual([]);
   // No file can take the place of a folder, whoever runs the test.
   mkdirSync(join(mcp.folder, 'mcp.json.enc', 'full'), { recursive: true });
-  expect([await mcp.save([command('a')]), mcp.serverNames()]).toMatchObject([{ ok: false }, ['a']]);
+  expect([await mcp.save([command('a')]), mcp.serverNames()]).toMatchObject([
+    { ok: false, error: expect.stringMatching(/^The connections work/) },
+    ['a'],
+  ]);
 });
 
 test('no agent program is started with a server that hangs, until the person switches it on again', async () => {

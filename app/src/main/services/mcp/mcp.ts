@@ -94,6 +94,16 @@ export function createMcp({ folder, box, showBox, pool }: McpDeps) {
     return { mcpServers, labels, off, keys, confirmed: loadMcpConfig().confirmed };
   }
 
+  /** Also on a full disk the servers serve: the window keeps its list, and only the keys may go. */
+  function write(next: McpStore): McpSaved {
+    try {
+      writeMcpFile(folder, box, next);
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error: t('main.mcp.unsaved', { why: whyNotSaved(error) }) };
+    }
+  }
+
   /** Until the last question is answered, everybody reads the servers of before. */
   async function saveNow(list: unknown): Promise<McpSaved> {
     try {
@@ -104,9 +114,7 @@ export function createMcp({ folder, box, showBox, pool }: McpDeps) {
         pool.forgetHanging(server);
         if (signsInByBrowser(server)) void pool.warmLogin(key, server);
       }
-      // Last: on a full disk the servers serve until the next start.
-      writeMcpFile(folder, box, store);
-      return { ok: true };
+      return write(store);
     } catch (error) {
       return { ok: false, error: whyNotSaved(error) };
     }
