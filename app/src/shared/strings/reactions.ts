@@ -8,6 +8,11 @@ export const reactionsStrings: Strings = {
     en: 'Edit and send as a new message',
     hy: 'Խմբագրել և ուղարկել որպես նոր հաղորդագրություն',
   },
+  'msg.draftReplaced': {
+    ru: 'Сообщение заняло место того, что стояло в поле',
+    en: 'The message took the place of what stood in the field',
+    hy: 'Հաղորդագրությունը զբաղեցրեց դաշտում եղածի տեղը',
+  },
   'msg.more': { ru: 'Ещё', en: 'More', hy: 'Ավելին' },
   'msg.copyPlain': { ru: 'Копировать как текст', en: 'Copy as text', hy: 'Պատճենել որպես տեքստ' },
   'msg.copyMd': { ru: 'Копировать как Markdown', en: 'Copy as Markdown', hy: 'Պատճենել որպես Markdown' },

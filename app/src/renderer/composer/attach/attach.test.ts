@@ -90,9 +90,13 @@ test('a message that is sent anew in other words keeps its files and quotes', as
   const feed = col.querySelector<HTMLElement>('.agent-history') as HTMLElement;
   const row = addUserBubble(feed, 'Use our letterhead', files, [{ text: 'Dear members' }]);
   row.querySelector('.bubble')?.dispatchEvent(new Event('pointerover'));
+  const input = col.querySelector('.input') as HTMLTextAreaElement;
+  input.value = 'Write to the council';
   for (const _ of ['once', 'and by mistake again'])
     await press(row, '[title="Edit and send as a new message"]');
-  expect(col.querySelector<HTMLTextAreaElement>('.input')?.value).toBe('Use our letterhead');
+  expect(input.value).toBe('Use our letterhead');
+  await press(document, '.toast .btn');
+  expect([input.value, texts(document, '.toast')]).toEqual(['Write to the council', []]);
   expect(texts(col, '.composer .att-label')).toEqual(['logo.png', 'a.txt', 'b.txt', 'Dear members']);
 });
 

@@ -7,6 +7,7 @@ import { copyButton, copyWithFlash } from '../../base/clipboard.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { menuRow, menuSep } from '../../base/menu-pop.ts';
+import { flashUndo } from '../../base/toast.ts';
 import { takeFollowupBack } from '../../send/follow-ups.ts';
 import { joinTexts, visitOf } from '../../send/unsent-text.ts';
 import type { BarOf, PersistMessage } from '../../state/calls/composer.ts';
@@ -78,7 +79,9 @@ function drawBar(
         quotes: [...waiting.quotes, ...quotes],
       }));
     else if (col) {
+      const draft = col.querySelector<HTMLTextAreaElement>('.input')?.value ?? '';
       writeInto(col, getText());
+      if (draft.trim() && draft !== getText()) flashUndo(t('msg.draftReplaced'), () => writeInto(col, draft));
       void holdingMessage(col, () => addAttachments(col, atts as readonly AttachmentRecord[]));
       // What the workspace quoted is quoted anew.
       for (const { text } of quotes) if (!quoteLabel(text)) addQuote(col, text);
