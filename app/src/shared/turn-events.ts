@@ -62,8 +62,13 @@ type CommonEvent =
   | { readonly type: 'delta'; readonly text: string }
   /** The last signs of the answer are written anew. */
   | { readonly type: 'redraft'; readonly length: number }
-  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. */
-  | { readonly type: 'joined'; readonly qid: string; readonly late: number }
+  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. It may take a wish back. */
+  | {
+      readonly type: 'joined';
+      readonly qid: string;
+      readonly late: number;
+      readonly takesBack?: boolean;
+    }
   | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
   | {
       readonly type: 'tool';

@@ -350,6 +350,19 @@ test.each([true, false])(
   },
 );
 
+test.each([true, false])(
+  'what failed before is missing unless the next message takes it back (%s)',
+  async (takesBack) => {
+    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+    page.event({ type: 'tool', toolId: 'a', label: 'node fill.js', actKind: 'cmd', actName: '' });
+    const leftUndone = { a: { changed: ['/p/a.md'] } };
+    page.event({ type: 'tool_done', toolId: 'a', outcome: 'FAILED', ok: false, leftUndone });
+    page.event({ type: 'joined', qid: 'q2', late: 0, takesBack });
+    page.event({ type: 'done', text: 'All right.' });
+    await expect.poll(() => texts('.turn-report li')).toEqual(takesBack ? [] : ['Not changed: a.md']);
+  },
+);
+
 test.each(['DECLINED', 'FAILED'] as const)(
   'a command whose card got no yes is neither told as done nor as a failure (%s), also in the saved answer',
   async (outcome) => {

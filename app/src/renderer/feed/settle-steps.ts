@@ -21,3 +21,8 @@ export function settleSteps(rows: ReadonlySet<StepRow>): void {
     for (const [id, edit] of row._refusedEdits ?? []) if (isWithdrawn(edit)) makeGood(row, id);
   }
 }
+
+/** "No, forget it": nobody misses what was tried until then, nor what is under way. */
+export function withdrawSteps(steps: ReadonlyMap<string, StepRow>): void {
+  for (const [id, row] of steps) if (row._outcomes?.get(id) !== 'SUCCEEDED') makeGood(row, id);
+}

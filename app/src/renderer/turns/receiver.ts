@@ -9,6 +9,7 @@ import { growMd } from '../base/set-md.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
+import { withdrawSteps } from '../feed/settle-steps.ts';
 import { markNextAnswer } from '../feed/work-log.ts';
 import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
@@ -76,7 +77,10 @@ export const drawTurnEvent = (turn: FeedTurn, data: TurnEvent): void =>
 const DRAW: { readonly [Type in keyof TurnEvents]?: (turn: FeedTurn, data: TurnEvents[Type]) => void } = {
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
-  joined: (turn, { id, qid, late }) => placeJoined(pending.has(id) ? 'claude' : 'codex', turn, qid, late),
+  joined(turn, { id, qid, late, takesBack }) {
+    if (takesBack) withdrawSteps(turn.steps);
+    placeJoined(pending.has(id) ? 'claude' : 'codex', turn, qid, late);
+  },
   think: (turn, { text }) => thinkingLiveAction(turn, text),
   tool: openStep,
   tool_done: endStep,
