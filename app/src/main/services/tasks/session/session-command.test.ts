@@ -198,6 +198,28 @@ test('a check that names another fault each time has not failed twice, and one t
   expect(await run('sh check.sh')).toMatchObject({ started: false });
 });
 
+test('tests that failed beside a held change have not failed twice when the same line comes again', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('test.sh'), 'echo "1 tests failed"; exit 1\n');
+  writeFileSync(at('price.js'), 'export const price = 3;\n');
+  const line = 'sed -i s/3/4/ price.js; sh test.sh';
+  const held = { value: { doorWord: expect.stringContaining('You have not read') } };
+  expect(await run(line)).toMatchObject(held);
+  await run('cat price.js');
+  expect(await run(line)).toMatchObject({ outcome: 'FAILED', value: { appliedFiles: 1 } });
+  expect(await run('echo new > new.txt; sh test.sh')).toMatchObject({ started: true });
+});
+
+test('an agent hears that its edit found nothing to replace', async () => {
+  const { run, at } = openCommands('auto');
+  writeFileSync(at('price.js'), 'export const price = 3;\n');
+  const word = expect.stringContaining('Nothing was replaced there');
+  expect(await run("cat price.js; sed -i 's/price = 3$/price = 4/' price.js")).toMatchObject({
+    ok: true,
+    word,
+  });
+});
+
 test('an agent may repeat its command as often as the person saves the same file meanwhile', async () => {
   const { run, at, page } = openCommands('auto');
   const line = 'sed -i s/Old/New/ index.html; sleep 0.2';

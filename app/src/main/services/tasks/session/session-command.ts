@@ -117,11 +117,9 @@ export async function executeCommand(
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
     const hasFailed = isCurrent && !HINDERED.includes(textOf(code)) && (wasHeld || !isHeld);
     const unwritten = hasFailed ? 'FAILED' : 'INTERRUPTED';
-    const isFinished = actions.finish(
-      actionRef,
-      isHarmless && outcome === 'UNKNOWN' ? unwritten : outcome,
-      summary,
-    );
+    // Its tests may have failed beside a change that was held: the same call comes again for that alone.
+    const isUnwritten = isHarmless ? outcome === 'UNKNOWN' : isHeld && outcome === 'FAILED';
+    const isFinished = actions.finish(actionRef, isUnwritten ? unwritten : outcome, summary);
     if (isHeld) attempt('[tasks] held change not noted', () => actions.noteSignal({ fact: true }));
     ended = actionRef;
     return isFinished;
@@ -217,7 +215,7 @@ export async function executeCommand(
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
       return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
-  const parts = partsOf({ line, folder: asked.cwd });
+  const parts = result.started ? partsOf({ line, folder: asked.cwd }) : [];
   const notReplaced = vainEdits(parts, recordOf(result.value)).map(
     (edit) => `${relative(root, edit.path)} (${editInWords(edit, false).words})`,
   );
