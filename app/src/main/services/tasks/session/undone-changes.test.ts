@@ -287,6 +287,29 @@ test('what a line that broke off was to change is told as unchanged, until a lat
   }
 });
 
+test('an edit that was lost with its line, beside one that was made again, is not called made', async () => {
+  const { startTurn, root } = openChat('auto');
+  const turn = startTurn('Call both pages New.', { commandTools: true });
+  const run = (line: string) => turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: root });
+  await run('cat index.html other.html');
+  const breaksOff = `node -e "fs.appendFileSync('index.html', 'New'); throw 1"`;
+  expect(await run(`sed -i s/Old/New/ other.html; ${breaksOff}; ls`)).toMatchObject({ ok: false });
+  expect(await run('sed -i s/Old/New/ index.html')).toMatchObject({ ok: true });
+  const isHeld = (text: string) =>
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
+      ...answerAfter(text, command('bash', 'FAILED'), edit('index.html')),
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  const said = [
+    'I changed the title in `index.html` and in `other.html`.',
+    'Both say New: I updated `other.html`, too.',
+    'I changed the title in `index.html`.',
+    '`other.html` still has the old title.',
+  ];
+  expect(said.map(isHeld)).toEqual([true, true, false, false]);
+});
+
 test('a file that has moved is not missing at its old place, where tests had failed before', async () => {
   const { startTurn, root, at } = openChat('auto');
   writeFileSync(at('slots.js'), 'let slot;\n');
