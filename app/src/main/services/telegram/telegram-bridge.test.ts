@@ -671,6 +671,17 @@ test.each([
   expect(bot.kept.told).toEqual(told.map(notice));
 });
 
+test('of work that broke off after "go on" its person hears by the name of its chat', async () => {
+  const { bot, run, drained } = await desk();
+  const title = 'Mend the empty tables';
+  run.chatStore.appendMessage('claude', CHAT, { role: 'user', text: title }, { title });
+  run.outbox.submit('phone-k', { agent: 'claude', chatId: CHAT, instanceId: 'w1', text: 'go on' }, run.page);
+  await settled();
+  run.end(run.engine.started[0], { clean: false });
+  await drained();
+  expect(bot.kept.told).toEqual([expect.stringContaining(`: ${title}\n`)]);
+});
+
 test('a failure calls its person once, whatever had joined the work', async () => {
   const { bot, run, drained } = await desk();
   const { engine, outbox } = run;

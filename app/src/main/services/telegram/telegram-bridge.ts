@@ -7,13 +7,14 @@ import { CALL_AFTER_MS } from '../../../shared/channels/phone.ts';
 import type { OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
 import { saysGoOn } from '../../../shared/says-go-on.ts';
 import { recordOf, textOf } from '../../../shared/values.ts';
+import { orElse } from '../../core/attempt.ts';
 import { botSocketPath } from '../../core/bot-socket.ts';
 import { crashHold } from '../../core/crash-hold.ts';
 import { t } from '../../core/i18n.ts';
 import { warn } from '../../core/log.ts';
 import { promisesAnswer } from '../engines/promised-answer.ts';
 import { isInFlight } from '../outbox/dispatch/save-hold.ts';
-import { maskedCut, maskedMessage } from '../phone/masked.ts';
+import { maskedCut, maskedMessage, maskedTitle } from '../phone/masked.ts';
 import { createOvrelLink, type PhonePort } from '../phone/ovrel-link.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 import type { ColumnRow, OutboxListener } from '../phone/ovrel-wire.ts';
@@ -40,6 +41,7 @@ interface BridgeDeps extends TaskPorts {
 const AWAY_LABELS = [PHONE_LABEL, SCHEDULED_LABEL];
 const LOOK_FOR_BOT_MS = 2000;
 const REPLY_MAX = 4000;
+const TITLE_MAX = 80;
 const ADDRESS = ['agent', 'sessionId', 'chatId', 'instanceId'] as const;
 
 interface OfChat {
@@ -208,6 +210,13 @@ export function createTelegramBridge() {
   const isOf = (chat: OfChat) => (each: OfChat) => each.agent === chat.agent && each.chatId === chat.chatId;
   const messagesOf = (chat: OfChat) => deps().outbox.listLabelled('').filter(isOf(chat));
 
+  /** "Go on" names no work, but the chat's title does. */
+  function withName(rec: QueuedMessage): QueuedMessage {
+    if (!saysGoOn(rec.text)) return rec;
+    const meta = orElse(() => deps().chatStore.getChatMeta(rec.agent, rec.chatId), undefined);
+    return { ...rec, text: maskedTitle(meta, TITLE_MAX) || rec.text };
+  }
+
   /**
    * Where the agent or an earlier message waits at the desk, a new message waits too, be it the answer. After an error of
    * the workspace itself all do.
@@ -242,7 +251,8 @@ export function createTelegramBridge() {
   }
 
   const outboxPorts = {
-    onEvent(event) {
+    onEvent(given) {
+      const event = given.kind === 'state' ? { ...given, rec: withName(given.rec) } : given;
       if (event.kind === 'state') {
         tellPhoneProblem(event.rec);
         tellWhatItMeets(event.rec);
@@ -313,8 +323,9 @@ export function createTelegramBridge() {
           holds.dropCard(rec.qid);
           continue;
         }
-        tasks.tellRestartHold(rec, notBefore);
-        tellPhoneProblem(rec, notBefore);
+        const told = withName(rec);
+        tasks.tellRestartHold(told, notBefore);
+        tellPhoneProblem(told, notBefore);
       }
     },
     sendOvrelEvent: remote.sendEvent,
