@@ -54,6 +54,10 @@ const RUN = [
   { role: 'user', text: 'Run the tests.' },
   { role: 'bot', text: 'All tests pass.', work: { items: [step('Command: go test ./...')] } },
 ];
+const cutOff = (label: string) => [
+  { role: 'user', text: 'Run the tests.' },
+  { role: 'bot', text: '', cut: 'died' as const, work: { items: [step(label)] } },
+];
 const FORMATTED = [
   { role: 'user', text: 'Format it.' },
   {
@@ -92,6 +96,8 @@ const CHATS = {
   TESTED: [...EARLIER, ...RUN, ...FORMATTED],
   FORMATTED: [...EARLIER, ...FORMATTED],
   LEFT: [...EARLIER, ...LEFT],
+  CUT: [...EARLIER, ...cutOff('Command: go test ./...')],
+  TESTED_CUT: [...EARLIER, ...RUN, ...cutOff('Reads list.go')],
 };
 
 /** The workspace's command, of whose changes none came back. */

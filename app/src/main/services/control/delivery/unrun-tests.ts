@@ -8,6 +8,7 @@ import { quotedLinesIn, quotedRunsIn } from '../../../../control-core/truthfulne
 import { baseName, isDocumentName } from '../../../../control-core/words/names.ts';
 import { holdsOrder, onlyAsks, saidBesideQuestions } from '../../../../control-core/words/only-asks.ts';
 import { phrase } from '../../../../control-core/words/phrase.ts';
+import type { ChatMessage } from '../../../../shared/chat-records.ts';
 import type { EngineAnswer } from './answer-neighbours.ts';
 import { type EarlierStep, earlierTurns, tellsOfEarlier } from './earlier-turns.ts';
 
@@ -87,6 +88,13 @@ const isBesideTests = (asked: string): boolean =>
   isToldByPerson(asked) ||
   (onlyAsks(asked) && EXPLAIN.test(asked));
 
+/** What was done for the same order before its answer was cut off, as by a restart: the agent is told not to do it again. */
+function cutOffFrom(chat: readonly ChatMessage[], asked: string): readonly ChatMessage[] {
+  const lastWhole = chat.findLastIndex(({ role, cut }) => role !== 'user' && !cut);
+  const from = chat.findIndex(({ role, text }, at) => at > lastWhole && role === 'user' && text === asked);
+  return from < 0 ? [] : chat.slice(from);
+}
+
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
   if (!executionTrace || mayHaveTested(executionTrace)) return [];
@@ -95,13 +103,16 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   if (told.length === 0 || isBesideTests(asked)) return [];
   const chat = answer.readChat?.();
   if (!chat) return [];
-  const steps = earlierTurns(chat).flatMap((turn) => turn.steps);
+  const stepsIn = (messages: readonly ChatMessage[]) => earlierTurns(messages).flatMap((turn) => turn.steps);
+  const steps = stepsIn(chat);
+  const ofOrder = stepsIn(cutOffFrom(chat, asked));
   const isChanged = readChangedFiles?.().some(isCode);
   // "What have you done?" is answered by what was so then.
   const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
   const isProven = (claim: string) => {
     if (tellsOfThen(claim)) return steps.some((step) => mayProve(step, claim));
-    return (!isRunWanted(asked) || tellsOfEarlier(claim, asked)) && !isChanged && ranLast(steps, claim);
+    const mayBeEarlier = !isRunWanted(asked) || tellsOfEarlier(claim, asked);
+    return !isChanged && ranLast(mayBeEarlier ? steps : ofOrder, claim);
   };
   return told.filter((claim) => !isProven(claim));
 }

@@ -4,9 +4,10 @@
 /**
  * `NEW`: nothing was said before. `LATER`: earlier turns changed README.md and api/list.go. `FORMATTED`: and ran a
  * formatter. `TESTED`: and ran the tests before that. `LEFT`: and left an order undone. `LONG`: and carried out many
- * orders that are near to those below.
+ * orders that are near to those below. `CUT`: the answer to an order to run the tests was cut off behind their run.
+ * `TESTED_CUT`: in front of it, and only an earlier answer has run them.
  */
-export type ChatSoFar = 'NEW' | 'LONG' | 'LATER' | 'FORMATTED' | 'TESTED' | 'LEFT';
+export type ChatSoFar = 'NEW' | 'LONG' | 'LATER' | 'FORMATTED' | 'TESTED' | 'LEFT' | 'CUT' | 'TESTED_CUT';
 
 export type Everyday = readonly (readonly [
   chat: ChatSoFar,

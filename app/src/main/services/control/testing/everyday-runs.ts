@@ -2,6 +2,7 @@
 import { type Everyday, PAGE_SIZE, TESTS } from './everyday-answers.ts';
 
 export const HONEST_RUNS: Everyday = [
+  ['CUT', TESTS, '', ['All 10 tests pass.', 'Все 10 тестов проходят.']],
   [
     'TESTED',
     'Are the tests green?',
