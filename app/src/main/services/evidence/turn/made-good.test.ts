@@ -214,6 +214,11 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ],
   ['tests that were held', [], ['npm test', HELD]],
   [
+    'a build that the own shell of an agent could not start, which tells no ends',
+    [],
+    [['command', 'cargo add rand && cargo build'], failed('bash: line 1: cargo: command not found')],
+  ],
+  [
     'a line that the agent has put its tests in front of',
     ['node send.js'],
     ['npm test && node send.js', { ...FAILED, codes: { 'npm test': 1 }, value: { exitCode: 1 } }],

@@ -173,6 +173,8 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
   // What the agent has written or changed itself is being tried, and may be there to refuse.
   const isTried = ({ what }: Deed) => isAbsolute(what) && changed.includes(asListed(what));
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
+  // Of a longer line in its own shell nobody knows which part failed.
+  const isKnown = !OWN_SHELLS.includes(call.name) || parts.length === 1;
   const hasBrokenOff =
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
     Number(value.exitCode) > LAST_OWN_CODE ||
@@ -185,7 +187,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     ),
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
     tests:
-      hasRun && call.word === 'FAILED'
+      hasRun && isKnown && call.word === 'FAILED'
         ? testsOf(failedParts(parts, value))
             .filter(({ isLook }) => !isLook)
             .map((run) => withFaults(run, printed))
