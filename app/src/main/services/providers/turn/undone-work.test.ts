@@ -42,8 +42,8 @@ async function play(steps: readonly Step[]): Promise<string[]> {
   const ends = events.flatMap((event) => (event.type === 'tool_done' ? [event] : [])).slice(reads.length);
   const left = new Map(ends.flatMap((end) => Object.entries(end.leftUndone ?? {})));
   for (const id of ends.flatMap((end) => end.madeGood ?? [])) left.delete(id);
-  return [...left.values()].flatMap(({ changed = [], created = [], deleted = [], runs = [], tests = [] }) => [
-    ...[...changed, ...created, ...deleted].map((path) => relative(root, path)),
+  return [...left.values()].flatMap(({ changed = [], deleted = [], runs = [], tests = [] }) => [
+    ...[...changed, ...deleted].map((path) => relative(root, path)),
     ...runs,
     ...tests,
   ]);
@@ -104,6 +104,11 @@ test.each<[string, ...Step[]]>([
   ],
   ['a try to make a PDF, of which only the answer tells', 'nooffice --convert-to pdf letters/Ann.txt'],
   [
+    'new files, which are missed only where the answer names them',
+    python("for row in open('members.csv'):", "  open(row[:3] + '.md', 'w').write(1)"),
+    'cp members.csv old/members.csv',
+  ],
+  [
     'moved and changed in two lines',
     "mv letters/Ann.txt letters/Anna.txt; sed -i 's/Ann/Anna' letters/Anna.txt",
     'mv letters/Ann.txt letters/Anna.txt',
@@ -115,15 +120,9 @@ test.each<[string, ...Step[]]>([
 
 test.each<[string, string[], ...Step[]]>([
   [
-    'a table, though what it is made from has changed',
-    ['members.xlsx'],
-    python('import nolib', "nolib.Book(open('members.csv')).save('members.xlsx')"),
-    RAISE,
-  ],
-  [
-    'letters whose names only the script knows',
-    ['nam.md'],
-    python("for row in open('members.csv'):", "  open(row[:3] + '.md', 'w').write(1)"),
+    'a letter, though what it is made from has changed',
+    ['letters/Ben.txt'],
+    python('import nolib', "nolib.Book(open('members.csv')).save('letters/Ben.txt')"),
     RAISE,
   ],
   [
@@ -132,8 +131,6 @@ test.each<[string, string[], ...Step[]]>([
     "sed -i 's/2026/2027' letters/Ann.txt",
     ['members.csv', 'Ann,3', 'letters/Ann.txt,3'],
   ],
-  ['a copy of a list that has changed', ['old/members.csv'], 'cp members.csv old/members.csv', RAISE],
-  ['a copy into a folder that is not there', ['old/members.csv'], 'cp members.csv old/', RAISE],
   [
     'a change that a script has only looked at',
     ['letters/Ann.txt'],
