@@ -126,3 +126,15 @@ test.each([
   const { runs } = endOfLine(line, [], exitCode, said);
   expect(runs).toEqual([{ command: line, folder: '', exitCode, neverBegan: true }]);
 });
+
+test.each([
+  [0, { error: 'ValueError: no day' }],
+  [1, {}],
+])('an error is told as that of a script unless tests beside it have failed, too (%s)', (exitCode, told) => {
+  const part = (command: string, exitCode: number) => ({
+    ...{ command, exitCode, folder: '', pipe: command, words: command.split(' '), ran: [] },
+  });
+  const parts = [part('python3 fill.py', 1), part('npm test', exitCode)];
+  const { runs } = endOfLine('python3 fill.py; npm test', parts, exitCode, 'ValueError: no day');
+  expect(runs[0]).toEqual({ command: 'python3 fill.py', folder: '', exitCode: 1, isDeed: true, ...told });
+});

@@ -115,9 +115,10 @@ function isMissing({ words, folder }: NotedPart): boolean {
 const ERROR = /^(?:\w+\.)*\w*(?:Error|Exception)\b.*/gm;
 
 function named(parts: readonly NotedPart[], said: string): EndedRun[] {
-  const errors = said.match(ERROR) ?? [];
   const failed = parts.filter(hasFailed);
   const broken = failed.filter((part) => kindOf(part.words) !== 'RUN');
+  // Beside tests that failed an error may be theirs.
+  const errors = (broken.length === failed.length && said.match(ERROR)) || [];
   return parts.map((part) => {
     const { folder, exitCode, words } = part;
     const run = { command: called(part.command), folder, exitCode };
