@@ -73,7 +73,7 @@ export function leftOutChanges(
     },
 
     /** What a try-out made was to stay in its own copy. */
-    noteRun({ code, value }: ControlledActionResult, isTryOut: boolean): void {
+    noteRun({ code, value }: ControlledActionResult, isTryOut: boolean, triesOwn = false): void {
       const told = recordOf(value);
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
@@ -87,7 +87,8 @@ export function leftOutChanges(
         }
       if (isTryOut) {
         const left = namesIn(told.unkeptFiles).map(inProject);
-        const ordered = left.filter(isOrdered);
+        // Whoever has ordered a script for releases has not ordered a release.
+        const ordered = triesOwn ? [] : left.filter(isOrdered);
         for (const path of left) {
           noteCommandChange(path, ordered.includes(path) ? 'ORDERED' : 'BESIDE');
           // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.

@@ -14,6 +14,7 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { deedsOf } from '../../evidence/turn/deeds.ts';
 import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
 import { partsOf } from '../../evidence/turn/line-parts.ts';
@@ -193,7 +194,10 @@ export async function executeCommand(
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
-  leftOut.noteRun(result, isTryOut);
+  const parts = result.started ? partsOf({ line, folder: asked.cwd }) : [];
+  const runs = parts.flatMap((part) => deedsOf(part));
+  const triesOwn = runs.some(({ what }) => isAbsolute(what) && isOwnFile(fileAccess.made, what));
+  leftOut.noteRun(result, isTryOut, triesOwn);
   const isUnkept = isTry || listOf(recordOf(result.value).unkeptFiles).length > 0;
   const isQuotedInVain = isUnkept && !isTryOut && core.hasQuoted() && onlyAsked();
   const replacedFiles = namesIn(newlyReplaced()).map((path) => relative(root, path));
@@ -215,7 +219,6 @@ export async function executeCommand(
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
       return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
-  const parts = result.started ? partsOf({ line, folder: asked.cwd }) : [];
   const notReplaced = vainEdits(parts, recordOf(result.value)).map(
     (edit) => `${relative(root, edit.path)} (${editInWords(edit, false).words})`,
   );

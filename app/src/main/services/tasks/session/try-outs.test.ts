@@ -67,6 +67,19 @@ test('tests that pass with a change that was only tried out have passed, and the
   expect(statusLine({ tools })).toEqual(['Not changed: index.html']);
 });
 
+test('nobody misses what a new script would do, which the agent has only tried out whole', async () => {
+  const { call, run, at, tools } = openTurn(
+    'auto',
+    'Write release.sh, which puts the new title into index.html.',
+  );
+  const content = 'sed -i s/Old/New/ index.html\n';
+  expect(await call('file_create', { path: at('release.sh'), content })).toMatchObject({ ok: true });
+  const tried = await run('sh release.sh', { tryOut: true });
+  expect(tried).toMatchObject({ value: { unkeptFiles: ['index.html'] } });
+  tools.noteText('`release.sh` is there. I tried it once without keeping the result.');
+  expect(statusLine({ tools })).toEqual([]);
+});
+
 test('an agent that quotes an order out of an earlier message hears which message counts', async () => {
   const { run, page } = openTurn('auto', 'It says not changed??');
   const line = `python3 -c 'open("index.html", "w").write("New")'`;
