@@ -30,6 +30,16 @@ test.each<[line: string, ...missing: string[]]>([
   ],
   [python(`old = "'17:00' },"\ns = s.replace(old, "'19:00' },")`), "hours.ts: '19:00' },"],
   ["sed -i 's/# Market$/# Market square/' README.md", 'README.md: # Market square'],
+  ["sed -i 's/Kira Stern/Kira Wolf/' members.csv && npm test", 'members.csv: Kira Wolf'],
+  [
+    "sed -i '/^## Usage/a Days above the limit are marked.' README.md",
+    'README.md: Days above the limit are marked.',
+  ],
+  ["sed -i '/^# Market/a Days above the limit are marked.' README.md && git checkout README.md"],
+  ["sed -i '/^# Market/a The market hall\\\nis open.' README.md"],
+  ["sed -i 's/the hall/the market hall/; s/Market  /Market/; s/colour/color/' README.md"],
+  ["sed -i 's/hope to see you/please pay/' mails.ts"],
+  ["sed -i 's/colour/color/' README.md && python3 fix.py && echo 'The end' >> README.md"],
   // It came about, if by another part of the line, or was to be replaced only where it stands.
   ["sed -i -e 's/12 euros/14 euros/' -e 's/EUR 12/EUR 14/' README.md"],
   ["sed -i 's/The Market is/The Market hall is/; s/The market is/The market hall is/' README.md"],

@@ -13,8 +13,12 @@ type Replacement = Omit<Edit, 'path'>;
 
 /** `s/a/b/`, also with an address before it */
 const SUBSTITUTES = /(?<![A-Za-z_.\\])s([/|#,:!@])((?:\\.|(?!\1).)+)\1((?:\\.|(?!\1).)+)\1/gs;
+/** `/^## Usage/a Days above the limit`, of which the first line is enough */
+const ADDS = /^(?:(?:\d+|\$|\/(?:\\.|[^/])+\/I?),?){1,2}\s*[aci](?:\\\n?\s*|\s+)((?:\\.|[^\\\n])+)/s;
+/** `/x/d`, `s/x//g` */
+const TAKES_AWAY = /(?:[/\d$]d|([/|#])\1\w*)\s*(?:;|$)/;
 /** What only the shell or the program knows. */
-const COMPUTED = /\$|(?<!\\)&|\\\d|`/;
+const COMPUTED = /\$|(?<!\\)&|\\[\dx]|`/;
 
 const STRING = /[rb]?(?:"""[\s\S]*?"""|'''[\s\S]*?'''|"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|`[^`]*`)/
   .source;
@@ -39,13 +43,43 @@ function replacedByCode(code: string): Replacement[] {
   });
 }
 
-const replacementsIn = ({ calls, code }: Part): Replacement[] => [
-  ...calls
-    .flatMap(({ rest }) => rest)
-    .flatMap((word) => [...word.matchAll(SUBSTITUTES)])
-    .flatMap(([, , old = '', text = '']) => (COMPUTED.test(text) || /\$\w/.test(old) ? [] : { old, text })),
-  ...replacedByCode(code),
+const wordsOf = ({ calls }: Part): string[] => calls.flatMap(({ rest }) => [...rest]);
+
+const substitutionsIn = (part: Part): Replacement[] =>
+  wordsOf(part).flatMap((word) =>
+    Array.from(word.matchAll(SUBSTITUTES), ([, , old = '', text = '']) => ({ old, text })),
+  );
+
+const isSpelt = ({ old, text }: Replacement): boolean => !COMPUTED.test(text) && !/\$\w/.test(old);
+
+const replacementsIn = (part: Part): Replacement[] => [
+  ...substitutionsIn(part).filter(isSpelt),
+  ...replacedByCode(part.code),
 ];
+
+/** What `sed` was to bring into files that no other part of the line writes, when nothing of it stands there. */
+function broughtNothing(part: Part, parts: readonly Part[]): VainEdit[] {
+  const { written, edited } = filesOf(part);
+  const [path] = edited;
+  const others = parts.filter((each) => each !== part).flatMap((each) => filesOf(each).written);
+  if (!path || edited.length < written.length || edited.some((each) => others.includes(each))) return [];
+  const added = wordsOf(part).flatMap((word) => ADDS.exec(word)?.[1] ?? []);
+  const all = [...substitutionsIn(part), ...added.map((text) => ({ old: '', text }))];
+  const files = edited.map(bytesOf);
+  const isKnown =
+    all.every((each) => isSpelt(each) && stemsOf(each.text).length > 0) &&
+    !wordsOf(part).some((word) => TAKES_AWAY.test(word)) &&
+    files.every(({ length }) => length > 0 && length <= WHOLE_BYTES);
+  if (!isKnown) return [];
+  // A formatter may have set its signs anew.
+  const inRow = (text: string) => ` ${stemsOf(text).join(' ')} `;
+  const stands = ({ text }: Replacement) =>
+    files.some((bytes) => placeOf(bytes, plain(text)) >= 0 || inRow(`${bytes}`).includes(inRow(plain(text))));
+  const [first] = all.some(stands) ? [] : all;
+  if (!first) return [];
+  const [old, text] = [plain(first.old), plain(first.text)];
+  return [{ path, old, text, read: () => readNear(path, old) }];
+}
 
 /** Whether its words stand there together, and none that was to take their place. */
 function stands(old: readonly string[], text: readonly string[], file: readonly string[]): boolean {
@@ -98,22 +132,28 @@ interface VainEdit extends Edit {
 export function vainEdits(parts: readonly Part[], { publication, notAppliedFiles }: Value): VainEdit[] {
   if (publication === 'NOT_APPLIED' || countOf(notAppliedFiles) > 0) return [];
   return parts.flatMap((part) => {
-    const { edited } = filesOf(part);
-    const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
-    return (edited.length > 0 ? replacementsIn(part) : []).flatMap((each) => {
-      const [exact, text] = [plain(each.old), plain(each.text)];
-      const old = plain(each.old.replace(PATTERN_SIGNS, ' '));
-      const stems = stemsOf(text);
-      const without = files.filter(({ bytes }) => placeOf(bytes, text) < 0);
-      const stillThere = without.find(({ bytes }) => placeOf(bytes, exact) >= 0);
-      const isNowhere = without.length === files.length;
-      const alike = without.find(
-        ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stems, stemsOf(`${bytes}`)),
-      );
-      const left = stillThere ?? (isNowhere ? alike : undefined);
-      return left && /[\p{L}\d]/u.test(text)
-        ? { path: left.path, old, text, read: () => readNear(left.path, exact) }
-        : [];
-    });
+    const left = leftStanding(part);
+    return left.length > 0 ? left : broughtNothing(part, parts);
+  });
+}
+
+/** What was to be replaced still stands there, or something like it. */
+function leftStanding(part: Part): VainEdit[] {
+  const { edited } = filesOf(part);
+  const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
+  return (edited.length > 0 ? replacementsIn(part) : []).flatMap((each) => {
+    const [exact, text] = [plain(each.old), plain(each.text)];
+    const old = plain(each.old.replace(PATTERN_SIGNS, ' '));
+    const stems = stemsOf(text);
+    const without = files.filter(({ bytes }) => placeOf(bytes, text) < 0);
+    const stillThere = without.find(({ bytes }) => placeOf(bytes, exact) >= 0);
+    const isNowhere = without.length === files.length;
+    const alike = without.find(
+      ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stems, stemsOf(`${bytes}`)),
+    );
+    const left = stillThere ?? (isNowhere ? alike : undefined);
+    return left && /[\p{L}\d]/u.test(text)
+      ? { path: left.path, old, text, read: () => readNear(left.path, exact) }
+      : [];
   });
 }
