@@ -132,7 +132,7 @@ function openShop() {
     turn.tools.prepareSource('attempt', chat.message(words));
     turn.tools.reconcileSources();
   }
-  return { root, run, write };
+  return { root, run, write, call: turn.call };
 }
 
 test.each(SAME)('as in a terminal: %s', async (line) => {
@@ -145,6 +145,12 @@ test.each(SAME)('as in a terminal: %s', async (line) => {
   const { value } = await run(line);
   expect(folderAt(root)).toEqual(folderAt(own));
   expect([recordOf(value).stdout, recordOf(value).exitCode]).toEqual([stdout, status]);
+});
+
+test('a command for which an agent names no folder runs in the project of its chat', async () => {
+  const { root, call } = openShop();
+  const answer = await call('command', { executable: 'bash', argv: ['-c', 'pwd'] });
+  expect(answer).toMatchObject({ ok: true, value: { stdout: `${root}\n` } });
 });
 
 test("what an agent has written it makes a program in a later line, too, and nobody else's file", async () => {

@@ -74,8 +74,10 @@ export async function executeCommand(
   call?: AbortSignal,
 ) {
   const { binding, actions, isAlive } = core;
-  const { tryOut, ...input } = recordOf(given);
   const { fileAccess, projectRef } = binding;
+  const { tryOut, ...command } = recordOf(given);
+  // Whoever names no folder means the chat's project.
+  const input: Record<string, unknown> = { cwd: projectRef, ...command };
   const asked = requestOf(input);
   const line = commandLine(asked);
   const project = otherProjectOf(asked.cwd, projectRef);

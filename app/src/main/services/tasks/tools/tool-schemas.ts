@@ -120,7 +120,7 @@ export const INPUT_SCHEMAS = {
     { section: id, file: word(['method', 'sources']) },
   ),
   varnolt_command: recordShape(
-    { executable: text, argv: listShape({ type: 'string', maxLength: LONG_TEXT }, 0, 128), cwd: text },
-    { tryOut: flag, ...order },
+    { executable: text, argv: listShape({ type: 'string', maxLength: LONG_TEXT }, 0, 128) },
+    { cwd: text, tryOut: flag, ...order },
   ),
 };
