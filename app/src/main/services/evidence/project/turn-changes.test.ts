@@ -197,8 +197,9 @@ test('a new program is used by the script of package.json that starts it', () =>
   const { change } = project({});
   const module = "import 'node:fs';";
   change('CREATE', {
-    'package.json': '{ "scripts": { "expiring": "node jobs/expiring.js" } }',
-    ...{ 'jobs/expiring.js': module, 'jobs/lost.js': module },
+    'package.json':
+      '{ "scripts": { "expiring": "node jobs/expiring.js", "year": "tsc && node out/jobs/year.js" } }',
+    ...{ 'jobs/expiring.js': module, 'jobs/year.ts': module, 'jobs/lost.js': module },
   });
   expect(answer('Done.').qualityLook).toMatchObject({ params: { orphans: ['jobs/lost.js'] } });
 });

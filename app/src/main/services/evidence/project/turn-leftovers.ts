@@ -47,6 +47,9 @@ const foldersToDelete = (text: string): string[] =>
 const namesTold = (text: string): string[] =>
   (text.match(/`[^`]+`/g) ?? []).flatMap((code) => code.match(/[\w$]+/g) ?? []);
 
+/** `bin/release.ts` runs as `node out/bin/release.js`. */
+const builtFrom = (real: string): string => real.replace(/\.([cm]?)tsx?$/, '.$1js');
+
 /** `import { old }` after its last use went: what the turn's changes, all in all, have left without any. */
 function unusedIn(real: string, { before, hadUnused }: TurnFileNote): readonly string[] {
   const look = hadUnused ? qualityFacts(real, before, readText(real)) : null;
@@ -73,7 +76,8 @@ export function turnQualityLook(
   /** `"expiring": "node apps/jobs/src/expiring.js"` in package.json, or `readFile('data/prices.json')` in a program. */
   const isNamed = (real: string) =>
     (isScriptName(real) ? others : standing).some(
-      (other) => other !== real && namesFile(readText(other) ?? '', real),
+      (other) =>
+        other !== real && [real, builtFrom(real)].some((name) => namesFile(readText(other) ?? '', name)),
     );
   const leftToDelete = foldersToDelete(String(answerText));
   const orphans = created.filter(
