@@ -25,7 +25,14 @@ const TREE = {
   // With "a" it ends before it writes.
   'tools/half.py':
     "import sys\nif sys.argv[1:] != ['a']: open(__file__.replace('tools/half.py', 'hours.txt'), 'a').write('half')\nraise SystemExit('no price')\n",
-  'package.json': JSON.stringify({ scripts: { lint: 'node -e 1', invoice: 'node invoice.js' } }),
+  'package.json': JSON.stringify({
+    scripts: {
+      lint: 'node -e 1',
+      invoice: 'node invoice.js',
+      release: 'mkdir -p out && cp shout.js out/release.js && node out/release.js',
+    },
+  }),
+  '.gitignore': 'out/\n',
   'tests/run.sh': 'echo "3 passed, 1 failed"; exit 1\n',
   'main.go': 'package main\n\nfunc main() {}\n',
 };
@@ -100,7 +107,8 @@ const KEPT: [line: string, failed: string[]][] = [
   [`${EDIT}; mv missing.txt tools/; ls`, ['mv missing.txt tools/']],
   [`${EDIT}; cat missing.txt`, []],
   [`${EDIT}; npm install nothing-of-that-name; ls`, ['npm install nothing-of-that-name']],
-  // It has written nothing itself.
+  // It has written nothing itself, or only what was built for it.
+  [`${EDIT}; npm run release; ls`, ['npm run release']],
   [
     `${EDIT}; python3 -c "import json; json.load(open('missing.json'))"; echo done`,
     [`python3 -c "import json; json.load(open('missing.json'))"`],

@@ -254,7 +254,7 @@ export async function prepareCopy(
     const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x && npm test`: the tests failed, and the edit is made all the same.
-    const mayKeep = result.outcome === 'FAILED' && !isHalfDone(changesAt, found, result);
+    const mayKeep = result.outcome === 'FAILED' && !(await isHalfDone(root, changesAt, found, result));
     const hasEdited = mayKeep && (!onlyRuns || MENDS.test(line)) && !('code' in found);
     if (result.outcome !== 'SUCCEEDED' && !(hasEdited && found.changes.length > 0)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
