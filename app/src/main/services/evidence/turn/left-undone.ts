@@ -59,15 +59,17 @@ export function leftFiles(
 }
 
 /**
- * Whoever has changed one of its files has decided on all of them, but for those that seem to be made, if they knew by then:
- * calls of one answer are sent before their agent hears how any of them ended.
+ * Whoever has changed one of its files has decided on all of them, if they knew by then: calls of one answer are sent before
+ * their agent hears how any of them ended. That says nothing of those that seem to be made, nor of those that were to go.
  */
 export function withoutDone(left: Left, { deeds, tests, changed, written }: Done, isKnown: boolean): Left {
   const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
     (isKnown && (stampOf(path) !== stamp || written.includes(path))) || (isToGo && !isThere(path));
-  const isDecided = left.files.some(isSettled);
+  const settled = left.files.filter(isSettled);
+  const isDecided = ({ isToGo, seemsMade }: LeftFile) =>
+    !seemsMade && settled.some((file) => file.isToGo || !isToGo);
   const files = left.files
-    .filter((file) => !isDecided || (file.seemsMade && !isSettled(file)))
+    .filter((file) => !settled.includes(file) && !isDecided(file))
     .map((file) => ({ ...file, stamp: stampOf(file.path) }));
   // Whoever has changed a script tries it from then on.
   const isGivenUp = ({ what }: Deed) =>
