@@ -201,6 +201,26 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['npm test | tail', failed(' FAIL  tests/a.test.ts > sums\n FAIL  tests/b.test.ts > names\n')],
     ['npx vitest run tests/a.test.ts tests/c.test.ts', { said: PASSED }],
   ],
+  ...[
+    'npx vitest run packages/site -u',
+    'npm test -w packages/site',
+    'npm test --workspace=@inn/site',
+    'pnpm --filter site test',
+    'cd packages/site && npm test',
+  ].map((line): [string, string[], ...Call[]] => [
+    `tests of which only those of one package had failed, and then passed with ${line}`,
+    [],
+    ['npm test | tail', failed(' FAIL  packages/site/test/a.test.ts > names')],
+    [line, { said: PASSED }],
+  ]),
+  ...['npx vitest run packages/cart', 'npm test -w packages/cart -- -t names', 'cd test && npm test'].map(
+    (line): [string, string[], ...Call[]] => [
+      `tests of which one failed in a package that ${line} leaves out`,
+      ['npm test'],
+      ['npm test | tail', failed(' FAIL  packages/site/test/a.test.ts > names')],
+      [line, { said: PASSED }],
+    ],
+  ),
   [
     'a check that could not start, behind tests that passed',
     [],
@@ -381,6 +401,22 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
         value: { commandOutcome: 'SUCCEEDED', files: ['a.md'], otherFiles: ['c.md'] },
       },
     ],
+  ],
+  [
+    'a file that no command can delete, in a line of which only the rest was sent again',
+    ['delete a.md'],
+    [
+      'rm a.md; sed -i s/a/c/ b.md; npm test | tail -4',
+      {
+        ...HELD,
+        code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+        value: {
+          ...{ commandOutcome: 'SUCCEEDED', publication: 'NOT_APPLIED' },
+          ...{ files: ['a.md'], otherFiles: ['b.md'] },
+        },
+      },
+    ],
+    ['sed -i s/a/c/ b.md; npm test | tail -4', makes('b.md')],
   ],
   [
     'files of which the person wants one less',

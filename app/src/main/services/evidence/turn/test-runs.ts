@@ -4,6 +4,7 @@ import { basename, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
+import { isWithin } from '../../../core/safe/index.ts';
 import { isCheck } from './hidden-failure.ts';
 
 export interface TestRun {
@@ -44,8 +45,8 @@ const LEAVES_OUT =
   /^(?!--include)--?[\w-]*(?:skip(?!LibCheck)|ignore|exclude|deselect|changed|no-run|collect-?only|list|test-only)|^--?(?:co|short)$/i;
 /** So do these: `jest -w 2` and `cargo test --workspace` choose none. */
 const BY_PART = /^(?:cargo -p|ctest -[ER]|pytest -m|(?:npm|pnpm|yarn) (?:-w|(?:--)?workspace))$/;
-/** `cargo test --lib --test api` runs what `cargo test --lib` did, too. */
-const ADDS_UP = /^--(?:lib|doc)$/;
+/** `cargo test --lib --test api` runs what `cargo test --lib` did, too, and `npm test -w till` all tests of that folder. */
+const ADDS_UP = /^(?:cargo --(?:lib|doc)|npm (?:-w|--workspace)|pnpm (?:-F|--filter)|yarn workspace)(?:=|$)/;
 
 /** `npm --prefix till test` is `cd till && npm test`. */
 function inItsFolder(call: ProgramCall, place: string): ProgramCall & { place: string } {
@@ -78,7 +79,7 @@ export function testRunOf(call: ProgramCall, folder: string): TestRun | undefine
     ...{ program, run, folder: place, isLook },
     isTest: runClass === 'TEST' && !isLook,
     isPart: isPart || NAMES_SOME.test(words.join(' ')),
-    isByName: rest.some((word) => chooses(word) && !ADDS_UP.test(word)),
+    isByName: rest.some((word) => chooses(word) && !ADDS_UP.test(`${program} ${word}`)),
   };
 }
 
@@ -120,7 +121,7 @@ const covers = (later: TestRun, earlier: TestRun): boolean =>
     later.folder === earlier.folder ||
     isCopy(later.folder, earlier.folder));
 
-const FAULT = /^.*(?:fail|not ok|[✖✗✘×]).*?([\w.-]*(?:test|spec)[\w.-]*\.\w+)/gim;
+const FAULT = /^.*(?:fail|not ok|[✖✗✘×]).*?([\w./-]*(?:test|spec)[\w.-]*\.\w+)/gim;
 
 const NOT_BUILT = /^error: could not compile|\[build failed\]$/m;
 
@@ -131,14 +132,25 @@ export const withFaults = (run: TestRun, printed: string): TestRun => ({
   isUnbuilt: NOT_BUILT.test(printed),
 });
 
+const COMMON_WORDS = /^(?:npx|vitest|run|tests?)$/;
+
+/** By its name, its folder or its package: `vitest run site`, `npm test -w @inn/site`, `cd packages/site && npm test`. */
+function hasRunAgain(fault: string, { folder }: TestRun, later: TestRun): boolean {
+  if (!later.isTest || later.isByName) return false;
+  const path = resolve(folder || '/', fault);
+  if (!later.isPart) return later.folder !== '' && isWithin(path, later.folder);
+  const places = later.run.split(/[ =]/).filter((word) => !COMMON_WORDS.test(word));
+  return places.some((place) => {
+    const name = place.replace(/^(?:\.|@[\w-]+)\/|\/$/g, '');
+    return `${path}/`.includes(`/${name}/`) || basename(place) === basename(fault);
+  });
+}
+
 /** Nothing where later runs have passed that show as much. Whoever runs only the files that failed has tested all of these. */
 export function stillRed(run: TestRun, passed: readonly TestRun[]): TestRun[] {
   const isBuilt = (later: TestRun) =>
     run.isUnbuilt && later.program === run.program && later.folder === run.folder;
   if (passed.some((later) => isBuilt(later) || covers(later, run))) return [];
-  const whole = passed
-    .filter((later) => later.isTest && !later.isByName)
-    .flatMap((later) => later.run.split(/[ /]/));
-  const faults = run.faults?.filter((name) => !whole.includes(name)) ?? [];
+  const faults = run.faults?.filter((name) => !passed.some((later) => hasRunAgain(name, run, later))) ?? [];
   return run.faults?.length && faults.length === 0 ? [] : [{ ...run, faults }];
 }
