@@ -112,6 +112,9 @@ export function leftOutChanges(
       for (const name of dropped.filter((each) => LIBRARIES.test(each)))
         tried.note('created', inProject(name));
       if (isRun) {
+        // The line may have written more than its tests leave.
+        const written = [told.files, told.otherFiles, told.unkeptFiles].flatMap(namesIn).map(inProject);
+        for (const path of written) if (!isThere(path)) tried.noteBeside(path, 'NAMED');
         // Else they would copy the old build to their server.
         for (const name of dropped)
           tried.noteBeside(

@@ -60,7 +60,7 @@ interface CommandChanges {
   readonly controller: ReturnType<SessionFiles['fileController']>;
   /** The impact of the plan under which the command began. */
   readonly impact: TaskPlan['impact'];
-  /** The new files of a test or a build, such as a report, are nobody's wish. */
+  /** The line holds a test or a build. A new file may be their report, which nobody misses unless it is spoken of. */
   readonly isRun: boolean;
 }
 
@@ -78,13 +78,13 @@ export async function publishChanges(
   if (first)
     attempt('[tasks] change not noted', () => files.noteCommandChange(first.movedFrom ?? first.path));
   const wanted = changes.filter(
-    ({ operation, movedFrom }) =>
-      movedFrom || operation === 'edit_file' || (operation === 'create_file' && !isRun),
+    ({ operation, movedFrom }) => movedFrom || ['edit_file', 'create_file'].includes(operation),
   );
-  for (const { movedFrom, path, made } of wanted) {
+  for (const { operation, movedFrom, path, made } of wanted) {
     await breathe();
     const deed = made?.isGone ? 'deleted' : 'created';
-    tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
+    if (isRun && operation === 'create_file' && !movedFrom) tried.noteBeside(path, 'NAMED');
+    else tried.note(movedFrom ? 'moved' : deed, movedFrom ?? path);
   }
   const result = await controller.publish(changes, {
     ...publication,

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -180,6 +180,34 @@ test('a held change of a command is told, but not the report that its tests left
   expect(await turn.call('command', run)).toMatchObject({ value: { publication: 'NOT_APPLIED' } });
   expect(statusLine(turn)).toEqual(['Not changed: index.html']);
 });
+
+test.each([
+  ['auto', 'cat morning.md > evening.md'],
+  ['ask', 'echo 18:00 > evening.md'],
+  ['edits', 'echo 18:00 > evening.md; gzip -c index.html > evening.jpg'],
+] as const)(
+  'a new file that was held beside tests is missing where the answer speaks of it (%s)',
+  async (mode, makes) => {
+    const { startTurn, at, root, person } = openChat(mode);
+    const sailings = [8, 9, 10, 11, 12, 13].map(
+      (hour) => `- ${hour}:15 from pier ${hour % 3} to island ${hour}\n`,
+    );
+    writeFileSync(at('morning.md'), sailings.join(''));
+    const argv = ['-c', `node --test | grep pass; ${makes}`];
+    for (const [said, lines] of [
+      ['The evening is in `evening.md`.', ['Not created: evening.md']],
+      ['The tests pass.', []],
+    ] as const) {
+      const turn = startTurn('Run the tests, and write down the evening.', { commandTools: true });
+      person.reactions.push({ option: 0 });
+      const { value } = await turn.call('command', { executable: 'bash', argv, cwd: root });
+      expect(value).toMatchObject({ stdout: '# pass 0\n' });
+      expect(existsSync(at('evening.md'))).toBe(false);
+      turn.tools.noteText(said);
+      expect(statusLine(turn)).toEqual(lines);
+    }
+  },
+);
 
 test('a helper that the first run left and the next one cleared away is not told', async () => {
   const { startTurn, root, person } = openChat('ask');

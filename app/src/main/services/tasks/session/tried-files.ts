@@ -170,6 +170,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
     },
     settle(given: string, deed?: Deed): void {
       const path = realOf(given);
+      besides.delete(path);
       if (deed !== 'changed' || !isToGo(path)) settled.add(path);
     },
     /** Nothing has changed there in this turn, so that one word tells of all that was tried. */
