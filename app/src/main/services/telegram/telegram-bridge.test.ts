@@ -65,19 +65,23 @@ async function desk() {
   return { dir, bot, logs, start, drained, heard, run: await start() };
 }
 
-test('a connection begins with the routes, under the own title of each chat, masked', async () => {
+test('a connection begins with the routes, each with the project and the masked title of its chat', async () => {
   const { bot, run, drained } = await desk();
   run.chatStore.appendMessage(
     'claude',
     CHAT,
     { role: 'user', text: 'a' },
-    { title: 'old', customTitle: `${'word '.repeat(9)}sk-ant-api03-${'aB3x'.repeat(20)}` },
+    {
+      title: 'old',
+      customTitle: `${'word '.repeat(9)}sk-ant-api03-${'aB3x'.repeat(20)}`,
+      project: '/garden',
+    },
   );
   run.outbox.attach(run.page, 'codex', 'abc', 'w2', {});
   await drained();
   expect(bot.heard.slice(0, 2)).toMatchObject([{ type: 'register-routes' }, { type: 'register-ovrel' }]);
   expect(bot.routes).toMatchObject([
-    { sessionId: ADDRESS, instanceId: 'w1', cwd: '/shop', title: expect.stringMatching(/^word (?!.*aB)/) },
+    { sessionId: ADDRESS, instanceId: 'w1', cwd: '/garden', title: expect.stringMatching(/^word (?!.*aB)/) },
   ]);
 });
 

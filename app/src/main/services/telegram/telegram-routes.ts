@@ -42,7 +42,7 @@ const nativeSession = (agent: string, meta: ReturnType<typeof getChatMeta>): str
 export function buildRoutes(
   watchers: readonly ColumnRow[],
   chatStore: { getChatMeta: typeof getChatMeta },
-  cwd: string,
+  firstProject: string,
   log?: Log,
 ): BridgeRoute[] {
   return watchers.flatMap(({ agent, chatId, instanceId }) => {
@@ -54,6 +54,7 @@ export function buildRoutes(
     if (!sessionId) return [];
     const meta = orElse(() => chatStore.getChatMeta(agent, chatId), undefined);
     const title = maskedTitle(meta, TITLE_MAX);
+    const cwd = meta?.project || firstProject;
     return [
       { agent, sessionId, chatId, instanceId, cwd, title, nativeSessionId: nativeSession(agent, meta) },
     ];
