@@ -306,14 +306,14 @@ test('a work log is bounded, and holds no piece of an entry', () => {
 });
 
 test.each([
-  ['failed', '✕'],
-  ['died', '⏹'],
-  ['stopped', '✓'],
-] as const)('the work above an answer that was cut as %s has the mark %s', (cut, sign) => {
+  ['failed', '⏹1 step, stopped'],
+  ['died', '⏹1 step, stopped'],
+  ['stopped', '✓1 step taken'],
+] as const)('the work above an answer that was cut as %s has the head %s', (cut, head) => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();
-  addBotText(feed, 'One', { role: 'bot', work: { items: [{ k: 'note', text: 'Before' }] }, cut });
-  expect(textOf('.works-summary .sign')).toEqual([sign]);
+  addBotText(feed, 'One', { role: 'bot', work: { items: [{ k: 'step', text: 'cat a.md' }] }, cut });
+  expect(textOf('.works-summary')).toEqual([head]);
 });
 
 test.each([

@@ -11,8 +11,8 @@ const SIGNS: Readonly<Record<string, string>> = {
   '⏹': 'aborted',
 };
 
-/** No tick stands above an answer that failed, or that the workspace's end cut off. */
-const CUT_SIGNS: Readonly<Record<string, string>> = { failed: '✕', died: '⏹', reloaded: '⏹' };
+/** Above an answer that so ended stands no tick, and a cross only for steps that failed. */
+const CUT_OFF: readonly ChatMessage['cut'][] = ['failed', 'died', 'reloaded'];
 
 /** A step that was refused, failed or stopped is not told as done. `failed` is 0 where nobody knows how many did. */
 function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
@@ -26,16 +26,16 @@ function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
 
 /** Folds the piece under its head, which tells the number of its steps and the worst of their ends. */
 export function foldWorks({ works, summary, timeline }: WorksPart, cut: ChatMessage['cut']): void {
-  const mark = worksSummaryMark(timeline);
-  const sign = (cut && mark === '✓' && CUT_SIGNS[cut]) || mark;
+  const worst = worksSummaryMark(timeline);
+  const mark = worst === '✓' && CUT_OFF.includes(cut) ? '⏹' : worst;
   const weight = stepsWeight(timeline.querySelectorAll<StepRow>('.step'));
   const failed = [...timeline.querySelectorAll<StepRow>('.step.failed:not(.made-good)')];
   // One row may stand for several steps, of which some failed. One that was refused has not failed, but did nothing.
   const isDoubtful = timeline.querySelector('.step.unconfirmed:not(.made-good)');
   const isCounted = !isDoubtful && stepsWeight(failed) === failed.length;
-  const shown = el('span', `sign ${SIGNS[sign]}`, sign);
+  const shown = el('span', `sign ${SIGNS[mark]}`, mark);
   // A search without a hit on the way to a good answer is no alarm.
-  shown.classList.toggle('is-partly', mark === '✕' && weight > 1 && cut !== 'failed');
+  shown.classList.toggle('is-partly', mark === '✕' && weight > 1);
   summary.replaceChildren(
     shown,
     el('span', '', worksSummaryLabel(weight, mark, isCounted ? failed.length : 0)),
