@@ -71,9 +71,6 @@ export function beginsWithNo(said: string): boolean {
   return saysNo(start) && !(saysOnly(start, 'no') && saysOnly(behind, 'yes', 'good', 'go', 'allow'));
 }
 
-/** "Leave it as it was", and "No, forget it. Jonas has a list". */
-export const takesBack = (said: string): boolean => saysNo(said, 'keep') || beginsWithNo(said);
-
 /** What makes an answer another one than yes, whatever it begins with. */
 export const ELSE = new RegExp(
   `[?՞]|(?<!\\p{L})(?:${oneLine(`но|а|и|не|нет|только|если|кроме|вместо|лучше|сначала|сперва|потом|позже|подожди|погоди|стой|стоп

@@ -34,8 +34,6 @@ export interface MissingEdit {
   readonly words: string;
   /** They were to go. */
   readonly isRemoval?: true;
-  /** To the person's next message, which may have withdrawn the wish. */
-  readonly gaveWay?: true;
   /** The whole path, where a command was to change it: its step names no file. */
   readonly file?: string;
 }
@@ -51,7 +49,6 @@ export interface LeftUndone {
   readonly runs?: readonly string[];
   /** Tests and builds that are red. */
   readonly tests?: readonly string[];
-  readonly gaveWay?: true;
 }
 
 /** Of a command, whose label may be cut: it runs nothing of a project, or surely no test. Missing where it may have tested. */
@@ -62,13 +59,8 @@ type CommonEvent =
   | { readonly type: 'delta'; readonly text: string }
   /** The last signs of the answer are written anew. */
   | { readonly type: 'redraft'; readonly length: number }
-  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. It may take a wish back. */
-  | {
-      readonly type: 'joined';
-      readonly qid: string;
-      readonly late: number;
-      readonly takesBack?: boolean;
-    }
+  /** A message of the person, by its id in the queue, has joined the turn above the last `late` signs. */
+  | { readonly type: 'joined'; readonly qid: string; readonly late: number }
   | { readonly type: 'think' /** Only some engines name what they think about. */; readonly text?: string }
   | {
       readonly type: 'tool';

@@ -327,41 +327,25 @@ test.each([
   },
 );
 
-test.each([true, false])(
-  'what gave way to a message is missing only where the agent has gone on with other work (%s)',
-  async (goesOn) => {
-    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-    page.event({ type: 'tool', toolId: 'a', label: 'rm old.csv', actKind: 'cmd', actName: '' });
-    const leftUndone = { a: { deleted: ['/p/old.csv'], gaveWay: true } } as const;
-    page.event({ type: 'tool_done', toolId: 'a', outcome: 'DECLINED', leftUndone });
-    page.event({
-      type: 'tool',
-      toolId: 'b',
-      label: 'README.md',
-      actKind: 'edit',
-      actName: '',
-      files: ['/p/README.md'],
-    });
-    page.event({ type: 'tool_done', toolId: 'b', outcome: goesOn ? 'SUCCEEDED' : 'FAILED', ok: goesOn });
-    page.event({ type: 'done', text: 'All right.' });
-    await expect
-      .poll(() => texts('.turn-report li'))
-      .toEqual(goesOn ? ['README.md', 'Not deleted: old.csv'] : []);
-  },
-);
-
-test.each([true, false])(
-  'what failed before is missing unless the next message takes it back (%s)',
-  async (takesBack) => {
-    bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
-    page.event({ type: 'tool', toolId: 'a', label: 'node fill.js', actKind: 'cmd', actName: '' });
-    const leftUndone = { a: { changed: ['/p/a.md'] } };
-    page.event({ type: 'tool_done', toolId: 'a', outcome: 'FAILED', ok: false, leftUndone });
-    page.event({ type: 'joined', qid: 'q2', late: 0, takesBack });
-    page.event({ type: 'done', text: 'All right.' });
-    await expect.poll(() => texts('.turn-report li')).toEqual(takesBack ? [] : ['Not changed: a.md']);
-  },
-);
+test.each([
+  [false, ['b.md', 'Not changed: a.md', 'npm test']],
+  // They may have withdrawn the change. Below the answer stands a quiet line of it.
+  [true, ['b.md', 'npm test']],
+])('a change that had failed is red unless the person has written since (%s)', async (writes, lines) => {
+  bridge({ permGet: async () => ({ ok: true, value: 'auto' }) });
+  for (const [toolId, left] of [
+    ['a', { changed: ['/p/a.md'] }],
+    ['b', { changed: ['/p/a.md'], tests: ['npm test'] }],
+  ] as const) {
+    const changed = toolId === 'b' && { changed: 1, changedNames: ['/p/b.md'] };
+    const end = { ok: false, leftUndone: { [toolId]: left }, ...changed };
+    page.event({ type: 'tool', toolId, label: 'node fill.js', actKind: 'cmd', actName: '' });
+    page.event({ type: 'tool_done', toolId, outcome: 'FAILED', ...end });
+  }
+  if (writes) page.event({ type: 'joined', qid: 'q2', late: 0 });
+  page.event({ type: 'done', text: 'All right.' });
+  await expect.poll(() => texts('.turn-report li')).toEqual(lines);
+});
 
 test.each(['DECLINED', 'FAILED'] as const)(
   'a command whose card got no yes is neither told as done nor as a failure (%s), also in the saved answer',

@@ -1,7 +1,7 @@
 // At the end of a turn it shows which of the things that its steps have left undone nobody misses.
 import type { LeftUndone } from '../../shared/turn-events.ts';
 import type { ActKind } from './act-kinds.ts';
-import { leftUndone, makeGood, type StepRow, writtenByCommands } from './step-row.ts';
+import { leftUndone, makeGood, type StepRow } from './step-row.ts';
 
 const CHANGING: readonly (string | undefined)[] = ['edit', 'write', 'folder'] satisfies ActKind[];
 const isToChange = (row: StepRow) =>
@@ -12,17 +12,19 @@ export function settleSteps(rows: ReadonlySet<StepRow>): void {
   // Where an agent changed nothing, nor was to, a fault that its tests have found is what it was asked for.
   const hasOnlyLooked = !all.some(isToChange);
   const isOnlyRed = ({ tests, ...others }: LeftUndone) => tests && Object.keys(others).length === 0;
-  // Whoever does nothing after a message has understood that it withdraws the wish.
-  const lastDone = all.findLastIndex((row) => [...(row._changedFiles ?? []), ...writtenByCommands(row)][0]);
-  for (const [at, row] of all.entries()) {
-    const isWithdrawn = ({ gaveWay }: { readonly gaveWay?: true }) => gaveWay && at >= lastDone;
-    for (const [id, left] of row._leftUndone ?? [])
-      if (isWithdrawn(left) || (hasOnlyLooked && isOnlyRed(left))) makeGood(row, id);
-    for (const [id, edit] of row._refusedEdits ?? []) if (isWithdrawn(edit)) makeGood(row, id);
-  }
+  for (const row of all)
+    for (const [id, left] of row._leftUndone ?? []) if (hasOnlyLooked && isOnlyRed(left)) makeGood(row, id);
 }
 
-/** "No, forget it": nobody misses what was tried until then, nor what is under way. */
-export function withdrawSteps(steps: ReadonlyMap<string, StepRow>): void {
-  for (const [id, row] of steps) if (row._outcomes?.get(id) !== 'SUCCEEDED') makeGood(row, id);
+/**
+ * The person has written: they may have withdrawn a change that had failed until then. Whether it is missing, a quiet line below
+ * the answer tells.
+ */
+export function putOffChanges(steps: ReadonlyMap<string, StepRow>): void {
+  for (const row of new Set(steps.values())) {
+    for (const id of row._refusedEdits?.keys() ?? []) makeGood(row, id);
+    for (const [id, { changed, deleted, ...others }] of row._leftUndone ?? [])
+      if (Object.keys(others).length === 0) makeGood(row, id);
+      else row._leftUndone?.set(id, others);
+  }
 }

@@ -9,7 +9,7 @@ import { growMd } from '../base/set-md.ts';
 import { reportTurnUsage } from '../composer/ring/feed-ring.ts';
 import type { FeedTurn } from '../feed/feed-turn.ts';
 import { setLivePhase, thinkingLiveAction, writingLiveAction } from '../feed/live-phase.ts';
-import { withdrawSteps } from '../feed/settle-steps.ts';
+import { putOffChanges } from '../feed/settle-steps.ts';
 import { markNextAnswer } from '../feed/work-log.ts';
 import { updateClaudeLimitBanner } from '../limits/claude-limit-banner.ts';
 import { recordUsageFromPending } from '../limits/usage-rows.ts';
@@ -77,8 +77,8 @@ export const drawTurnEvent = (turn: FeedTurn, data: TurnEvent): void =>
 const DRAW: { readonly [Type in keyof TurnEvents]?: (turn: FeedTurn, data: TurnEvents[Type]) => void } = {
   delta: (turn, { text }) => addAnswerText(turn, text),
   redraft: (turn, { length }) => dropAnswerEnd(turn, length),
-  joined(turn, { id, qid, late, takesBack }) {
-    if (takesBack) withdrawSteps(turn.steps);
+  joined(turn, { id, qid, late }) {
+    putOffChanges(turn.steps);
     placeJoined(pending.has(id) ? 'claude' : 'codex', turn, qid, late);
   },
   think: (turn, { text }) => thinkingLiveAction(turn, text),

@@ -157,6 +157,16 @@ export const tasksStrings: Strings = {
     en: 'The last change is missing: {files}',
     hy: 'Վերջին փոփոխությունը բացակայում է՝ {files}',
   },
+  'main.tasks.not.putOff': {
+    ru: 'Правка не внесена, так как вы написали: {files}',
+    en: 'Change not made, as you wrote meanwhile: {files}',
+    hy: 'Փոփոխությունը չի արվել, քանի որ գրեցիք՝ {files}',
+  },
+  'main.tasks.not.run': {
+    ru: 'Не выполнено, так как вы написали: {runs}',
+    en: 'Not run, as you wrote meanwhile: {runs}',
+    hy: 'Չի կատարվել, քանի որ գրեցիք՝ {runs}',
+  },
   'main.tasks.not.moved': {
     ru: 'Не перемещено: {files}',
     en: 'Not moved: {files}',

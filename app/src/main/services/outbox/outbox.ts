@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import { type AttachAnswer, isScheduledTask } from '../../../shared/channels/outbox.ts';
 import { messageOf } from '../../../shared/errors.ts';
 import type { ModeNow, OutboxEvent, QueuedMessage } from '../../../shared/outbox-events.ts';
-import { takesBack } from '../../../shared/says-only.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { attempt } from '../../core/attempt.ts';
 import { afterCrashHold, crashHold } from '../../core/crash-hold.ts';
@@ -188,11 +187,10 @@ export function configure(given: OutboxDeps): void {
       if (event.kind === 'turnStarted') turnReplay.begin(event);
       sendEvt(event);
     },
-    noteJoined({ agent, chatId, qid, text, view: { place } }, id) {
+    noteJoined({ agent, chatId, qid, view: { place } }, id) {
       const late = turnDraft.join(agent, chatId, id, qid, place?.turnId === id ? place.at : undefined);
       // Among the turn's own events, so that a reloaded window finds the place again.
-      const joined = { id, type: 'joined', qid, late, ...(takesBack(text) && { takesBack: true }) };
-      if (view.windowAlive()) view.wc()?.send(`${agent}:stream`, joined);
+      if (view.windowAlive()) view.wc()?.send(`${agent}:stream`, { id, type: 'joined', qid, late });
     },
   });
   turns.init({

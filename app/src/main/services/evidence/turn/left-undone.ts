@@ -18,8 +18,6 @@ interface LeftFile {
 }
 
 export interface Left {
-  /** The call gave way to the person's next message. */
-  readonly gaveWay?: boolean;
   readonly files: readonly LeftFile[];
   readonly sent: readonly Deed[];
   readonly tests: readonly TestRun[];
@@ -88,7 +86,7 @@ export function withoutDone(left: Left, { deeds, tests, changed, written }: Done
 export const sizeOf = ({ files, sent, tests, broken }: Left): number =>
   files.length + sent.length + tests.length + broken.length;
 
-export function inWords({ gaveWay, files, sent, tests, broken }: Left): LeftUndone {
+export function inWords({ files, sent, tests, broken }: Left): LeftUndone {
   const placesOf = (isMeant: (file: LeftFile) => boolean) =>
     files.filter(isMeant).map(({ path }) => asListed(path));
   const told = {
@@ -97,6 +95,5 @@ export function inWords({ gaveWay, files, sent, tests, broken }: Left): LeftUndo
     runs: [...sent, ...broken].map(({ typed }) => typed),
     tests: tests.map(({ run }) => run),
   };
-  const named = Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0));
-  return { ...named, ...(gaveWay && { gaveWay }) };
+  return Object.fromEntries(Object.entries(told).filter(([, names]) => names.length > 0));
 }

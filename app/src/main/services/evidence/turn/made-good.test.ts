@@ -5,7 +5,7 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { projectFolder, type Tree, writeTree } from '../project/testing/project-folder.ts';
-import { madeGoodBy } from './made-good.ts';
+import { madeGoodBy, takePutOff } from './made-good.ts';
 import { testedProjects } from './tested-projects.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
 
@@ -34,13 +34,18 @@ type Call = readonly [line: string | readonly [tool: string, path: string, to?: 
 
 const FAILED = { word: 'FAILED' } as const;
 const HELD = { word: 'HELD_BY_DOOR' } as const;
-/** It gave way to the person's next message. */
+/** It gave way to the person's next message, before it ran or after. */
 const PUT_OFF = { word: 'HELD_BY_DOOR', code: 'TASK_SOURCE_RECEIPTS_PENDING' } as const;
+const RAN_IN_VAIN = {
+  word: 'HELD_BY_DOOR',
+  code: 'TASK_COMMAND_CONTEXT_CHANGED',
+  value: { commandOutcome: 'SUCCEEDED', exitCode: 0, isChangeLost: true, publication: 'NOT_APPLIED' },
+} as const;
 const failed = (said: string) => ({ word: 'FAILED', said }) as const;
 const makes = (...names: string[]) => ({ makes: Object.fromEntries(names.map((name) => [name, 'new'])) });
 
-/** What stands in red below the answer of a turn with these calls. */
-function red(tree: Tree, calls: readonly Call[]): string[] {
+/** What stands in red below the answer of a turn with these calls, and what gave way to a message. */
+function leftBy(tree: Tree, calls: readonly Call[]) {
   const root = projectFolder(tree);
   configurePlaces({ getEnabledRoots: () => [root] });
   const turn = createTurnSteps();
@@ -91,9 +96,35 @@ function red(tree: Tree, calls: readonly Call[]): string[] {
       ...tests,
     ],
   );
+  const { files, runs } = takePutOff(turn.refusedEdits);
   // The window names each once.
-  return [...new Set(items)];
+  return { red: [...new Set(items)], putOff: [...files.map((path) => relative(root, path)), ...runs] };
 }
+
+const red = (tree: Tree, calls: readonly Call[]) => leftBy(tree, calls).red;
+
+test.each<[name: string, putOff: string[], ...calls: Call[]]>([
+  ['a change that never ran', ['a.md'], ['sed -i s/a/b/ a.md', PUT_OFF]],
+  [
+    'one that ran in vain, and is then taken back though it was never made',
+    ['a.md'],
+    ['sed -i s/a/b/ a.md && npm test', RAN_IN_VAIN],
+    ['sed -i s/b/a/ a.md'],
+  ],
+  [
+    'one of a file that was changed before, and between that and the end was another for a while',
+    ['a.md'],
+    ['sed -i s/a/b/ a.md', makes('a.md')],
+    [['varnolt_file_edit', 'a.md'], PUT_OFF],
+    ['sed -i s/new/old/ a.md', { makes: { 'a.md': 'old' } }],
+    ['sed -i s/old/new/ a.md', makes('a.md')],
+  ],
+  ['one that was then made', [], ['sed -i s/a/b/ a.md', RAN_IN_VAIN], ['sed -i s/a/b/ a.md', makes('a.md')]],
+  ['a push', ['git push'], ['npm test && git push', PUT_OFF], ['npm test', { said: PASSED }]],
+  ['a push that came later', [], ['git push', PUT_OFF], ['git push -u origin main']],
+])('what gave way to a message is never red, but told: %s', (_name, putOff, ...calls) => {
+  expect(leftBy({ 'a.md': 'a' }, calls)).toEqual({ red: [], putOff });
+});
 
 test.each([
   ['npm test -w till', 'npm test --workspace=shop'],
@@ -282,7 +313,6 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['git push origin main', FAILED],
     ['git push origin dev'],
   ],
-  ['a push that gave way to a message', ['git push'], ['cargo test && git push', PUT_OFF], ['cargo test']],
   [
     'a page that was changed, but not uploaded',
     ['scp a.md me@host:/www'],
@@ -370,12 +400,6 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ],
   ['a branch that git was to take', [], ['git checkout main', HELD]],
   [
-    'a sentence for one file that the person then wanted in another',
-    [],
-    ["printf 'Dogs\\n' >> a.md && tail -2 a.md", PUT_OFF],
-    ["printf 'Dogs\\n' >> b.md && tail -2 b.md", makes('b.md')],
-  ],
-  [
     'a line that the own shell of an agent may not run, and then the person does not want',
     [],
     [['command', 'sed -i s/a/b/ a.md'], HELD],
@@ -417,12 +441,6 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
       },
     ],
     ['sed -i s/a/c/ b.md; npm test | tail -4', makes('b.md')],
-  ],
-  [
-    'files of which the person wants one less',
-    [],
-    ['mkdir -p old && mv a.md b.md old/', PUT_OFF],
-    ['mkdir -p old && mv a.md old/; ls old', { makes: { 'a.md': null, 'old/a.md': '' } }],
   ],
   ['a file on the way to another', ['a.md'], ['sort a.md > new.txt && mv new.txt a.md', HELD]],
   [

@@ -1,6 +1,6 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import { basename, isAbsolute } from 'node:path';
+import { isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
 import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
@@ -14,6 +14,7 @@ import { saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
 import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
+import { createPutOff, type PutOff, type PutOffWork } from './put-off.ts';
 import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
@@ -28,10 +29,6 @@ interface LeftCall {
   /** The number of the answer that it was sent with. */
   readonly answer: number;
   readonly line: string;
-  /** Of a call that gave way to a message, what its parts do to a file, whatever its name. */
-  readonly deeds: readonly string[];
-  /** How much the turn had changed before. */
-  readonly changedBefore: number;
   readonly left: Left;
 }
 
@@ -39,6 +36,8 @@ interface Memory {
   left: readonly LeftCall[];
   /** All files that a call has ever left. */
   readonly named: Set<string>;
+  /** What gave way to the person's next message. */
+  readonly putOff: PutOff;
   ranWell: readonly Deed[];
   changed: readonly string[];
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
@@ -72,8 +71,8 @@ const SENDING_TOOL = /^mcp__(?!varnolt_).*_(?:send|publish|push|deploy|upload)/;
 /** The person has refused it on a card, or has not answered that in time. */
 const DECLINED = 'TASK_EXECUTION_DECLINED';
 /** The person has just written: the agent was to read that first. */
-const GAVE_WAY = 'TASK_SOURCE_RECEIPTS_PENDING';
-/** What these may not run, the workspace's command may. Whoever doesn't send it there has thought better of it, too. */
+const GAVE_WAY = ['TASK_SOURCE_RECEIPTS_PENDING', 'TASK_COMMAND_CONTEXT_CHANGED'];
+/** What these may not run, the workspace's command may. Whoever doesn't send it there has thought better of it. */
 const OWN_SHELLS = ['command', 'Bash'];
 /** Changes that nobody has ordered, and the last calls of a long job, of which the answer says that it stops here. */
 const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
@@ -88,6 +87,7 @@ function memoryOf(refusedEdits: Turn['refusedEdits']): Memory {
   const memory = memories.get(refusedEdits) ?? {
     ...{ left: [], ranWell: [], changed: [], tries: [] },
     named: new Set<string>(),
+    putOff: createPutOff(),
   };
   memories.set(refusedEdits, memory);
   return memory;
@@ -108,8 +108,9 @@ function endOf(call: EndedCall, answer: string): Ended {
   const printed = textOf(stdout) || textOf(stderr) ? `${textOf(stdout)}\n${textOf(stderr)}` : answer;
   const parts = partsOf({ line: lineIn(call), folder: textOf(call.target) });
   const hasRun = call.word !== 'HELD_BY_DOOR' || commandOutcome !== undefined;
+  const isInVain = !hasRun || GAVE_WAY.includes(textOf(code));
   const isDone = call.word === 'SUCCEEDED' || commandOutcome === 'SUCCEEDED';
-  const bad = isDone ? [] : hasRun ? undoneParts(parts, value) : parts;
+  const bad = isInVain ? parts : isDone ? [] : undoneParts(parts, value);
   return { call, parts, bad, hasRun, value, code: textOf(code), printed };
 }
 
@@ -198,15 +199,6 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
 
 const isLook = ({ text }: Part) => onlyLooks(text);
 
-/** `echo Dogs >> a.md` does to `a.md` what `echo Dogs >> b.md` does to `b.md`. */
-function deedsOn(part: Part): string[] {
-  const { written, deleted } = filesOf(part);
-  const names = [...written, ...deleted].map((path) => basename(path));
-  const words = `${part.text} ${part.code}`.split(/[\s'"]+/);
-  const deed = words.map((word) => (names.some((name) => word.endsWith(name)) ? '*' : word)).join(' ');
-  return names.length > 0 ? [deed] : [];
-}
-
 /** The same line anew stands for itself. Only tests that never ran again are still as they were. */
 const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
 
@@ -229,8 +221,9 @@ function vainEditOf({ refusedEdits }: Turn, toolId: string, { parts, bad, value 
 
 /** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */
 function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
-  const { call, parts, value, code } = end;
+  const { call, parts, hasRun, value, code } = end;
   const isOwnAffair =
+    (OWN_SHELLS.includes(call.name) && !hasRun) ||
     [DECLINED, ...UNWANTED].includes(code) ||
     value.onlyAsked === true ||
     parseRecord(textOf(call.args))?.tryOut === true ||
@@ -269,17 +262,10 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
 
   const before = memory.left;
   const line = lineIn(call);
-  const deeds = end.parts.filter((part) => !end.bad.includes(part)).flatMap(deedsOn);
-  const stillLeft = (each: LeftCall): Left =>
-    line && each.line === line
-      ? withoutRepeated(each.left)
-      : each.deeds.some((deed) => deeds.includes(deed))
-        ? { ...each.left, files: [] }
-        : each.left;
-  const after = before.map((each) => ({
-    ...each,
-    left: withoutDone(stillLeft(each), done, each.answer !== at),
-  }));
+  const after = before.map((each) => {
+    const left = line && each.line === line ? withoutRepeated(each.left) : each.left;
+    return { ...each, left: withoutDone(left, done, each.answer !== at) };
+  });
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
   const hasWorked = call.word === 'SUCCEEDED';
@@ -289,13 +275,11 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
   const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
   const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
-  const gaveWay = end.code === GAVE_WAY || (OWN_SHELLS.includes(call.name) && !end.hasRun);
-  const known = {
-    ...{ toolId, answer: at, line, changedBefore: memory.changed.length },
-    deeds: gaveWay ? end.parts.flatMap(deedsOn) : [],
-  };
-  const own = left && sizeOf(left) > 0 ? [{ ...known, left: { ...left, gaveWay } }] : [];
-  for (const { left } of own) for (const { path } of left.files) memory.named.add(path);
+  for (const { path } of left?.files ?? []) memory.named.add(path);
+  memory.putOff.settle(done.deeds);
+  const gaveWay = GAVE_WAY.includes(end.code);
+  if (left && gaveWay) memory.putOff.note(left);
+  const own = left && !gaveWay && sizeOf(left) > 0 ? [{ toolId, answer: at, line, left }] : [];
   const isNothing = !hasWorked && left && own.length === 0;
   memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
   const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);
@@ -309,11 +293,20 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   };
 }
 
+const openFiles = ({ left }: Memory): string[] =>
+  left.flatMap((each) => each.left.files.map(({ path }) => path));
+
 /** The files that a call of this turn was to change or delete, and on which its agent has decided since. */
 export function decidedFiles(refusedEdits: Turn['refusedEdits']): string[] {
-  const { named, left, changed } = memoryOf(refusedEdits);
-  // Whoever does nothing after a message has understood that it withdraws the wish.
-  const isWanted = ({ left, changedBefore }: LeftCall) => !left.gaveWay || changed.length > changedBefore;
-  const open = left.filter(isWanted).flatMap((each) => each.left.files.map(({ path }) => path));
-  return [...named].filter((path) => !open.includes(path));
+  const memory = memoryOf(refusedEdits);
+  const open = openFiles(memory);
+  return [...memory.named].filter((path) => !open.includes(path));
+}
+
+/** What gave way to a message of the person, and has neither come about since nor failed. Told once. */
+export function takePutOff(refusedEdits: Turn['refusedEdits']): PutOffWork {
+  const memory = memoryOf(refusedEdits);
+  const open = openFiles(memory);
+  const { files, runs } = memory.putOff.take();
+  return { files: files.filter((path) => !open.includes(path)), runs };
 }

@@ -58,10 +58,8 @@ function isMissingIn(now: string, { old, text, come, gone }: RefusedEdit): boole
   return isLeft || !file.includes(inRow(text));
 }
 
-export const missingEditOf = (edit: RefusedEdit): MissingEdit => ({
-  ...editInWords(edit, edit.come.length === 0 && edit.gone.length > 0),
-  ...(edit.isPutOff && { gaveWay: true }),
-});
+export const missingEditOf = (edit: RefusedEdit): MissingEdit =>
+  editInWords(edit, edit.come.length === 0 && edit.gone.length > 0);
 
 export type RefusedEdits = ReturnType<typeof createRefusedEdits>;
 
@@ -127,6 +125,7 @@ export function createRefusedEdits() {
         (each) =>
           !each.toolId &&
           !each.isUnwanted &&
+          !each.isPutOff &&
           each.path.normalize() === path.normalize() &&
           each.old === old &&
           each.text === text,

@@ -17,6 +17,7 @@ import { sha256Hex } from '../../../../control-core/records/digests.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { createReadMap, type ReadMap } from '../../evidence/reads/agent-read-map.ts';
 import { followBranch, followChanges, noteTurnEnd, withTakenBack } from '../../evidence/reads/taken-back.ts';
+import { madeGoodBy } from '../../evidence/turn/made-good.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
 import { docxWith } from '../../files/testing/documents.ts';
@@ -82,6 +83,24 @@ test('in the mode edits the message is the task: no card and no status, also aft
     4,
     [],
   ]);
+});
+
+test('a change that gave way to the next message, and never came, is told below the answer', async () => {
+  const chat = openChat('edits');
+  const { tools, turnSteps, edit } = chat.startTurn();
+  tools.prepareSource('attempt', chat.message('And call the other page Two.'));
+  const refused = await edit('Old', 'One');
+  const args = JSON.stringify({ path: chat.at('index.html'), old_text: 'Old', new_text: 'One' });
+  const call = {
+    name: 'varnolt_file_edit',
+    args,
+    target: chat.at('index.html'),
+    word: 'HELD_BY_DOOR',
+  } as const;
+  madeGoodBy(turnSteps, 'a', call, JSON.stringify(refused));
+  tools.reconcileSources();
+  expect(await edit('Old', 'Two', 'other.html')).toMatchObject({ ok: true });
+  expect(statusLine({ tools })).toEqual(['Правка не внесена, так как вы написали: index.html']);
 });
 
 test('in the mode edits a later message is told of a change that was cut short, and undoes it', async () => {

@@ -18,7 +18,8 @@ import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { filmToCome } from '../../edits/film-edit.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { decidedFiles } from '../../evidence/turn/made-good.ts';
+import { decidedFiles, takePutOff } from '../../evidence/turn/made-good.ts';
+import type { PutOffWork } from '../../evidence/turn/put-off.ts';
 import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
@@ -204,6 +205,17 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     return [...new Set(lines)];
   }
 
+  function putOffLines({ files, runs }: PutOffWork): string[] {
+    const names = firstPaths(
+      binding.projectRef,
+      files.map((path) => resolveSafe(path)),
+    );
+    return [
+      ...(names ? [t('main.tasks.not.putOff', { files: names })] : []),
+      ...(runs.length > 0 ? [t('main.tasks.not.run', { runs: runs.join(', ') })] : []),
+    ];
+  }
+
   /** Made under a task of an earlier journal, so that only the person can say whether it is to be undone. */
   const isForgotten = ({ identity }: RecoveryPlan) => !identity.taskId || !store.knows(identity.taskId);
 
@@ -291,12 +303,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges(answer = ''): Unmade {
+        const putOff = takePutOff(refusedEdits);
         const left = refusedEdits.left();
         for (const path of decidedFiles(refusedEdits)) tried.settle(path);
-        const edits = missingEdits(left);
+        const edits = missingEdits(left.filter(({ path }) => !putOff.files.includes(path)));
         const { lines, missing } = tried.take(core.source.text, answer);
         for (const edit of left) toldMissing.add(edit);
-        return { lines: [...edits, ...lines], missing };
+        return { lines: [...edits, ...lines, ...putOffLines(putOff)], missing };
       },
       putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
       /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */
