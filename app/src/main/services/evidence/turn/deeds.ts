@@ -43,9 +43,12 @@ function taskLine({ program, rest }: ProgramCall, folder: string): string {
   if (!TASK_RUNNER.test(program)) return '';
   const at = rest.findIndex((word) => !isFlag(word) && word !== 'run');
   const { scripts } = parseRecord(orElse(() => `${readPlainFile(join(folder, 'package.json'))}`, '')) ?? {};
-  const line = textOf(recordOf(scripts)[rest[at] ?? '']);
+  const name = rest[at] ?? '';
+  const [before, line, after] = [`pre${name}`, name, `post${name}`].map((each) =>
+    textOf(recordOf(scripts)[each]),
+  );
   const input = rest.slice(at + 1).filter((word) => word !== '--');
-  return line && [line, ...input.map(shellWord)].join(' ');
+  return line ? [before, [line, ...input.map(shellWord)].join(' '), after].filter(Boolean).join(' && ') : '';
 }
 
 function deedOf({ typed, rest }: ProgramCall, folder: string): Deed | undefined {
@@ -70,6 +73,13 @@ function deedOf({ typed, rest }: ProgramCall, folder: string): Deed | undefined 
 }
 
 const DEPTH_MAX = 4;
+
+/** What has run well, too, where a part of a line has: `npm run build` in an `npm test` that begins with it. */
+export function ranWithin({ calls, folder }: Part, depth = 0): Part[] {
+  const parts = calls.flatMap((call) => partsOf({ line: taskLine(call, folder), folder }));
+  const known = parts.filter(({ sign }, at) => sign === '&&' || at === parts.length - 1);
+  return depth < DEPTH_MAX ? known.flatMap((part) => [part, ...ranWithin(part, depth + 1)]) : [];
+}
 
 /** All that a part of a line runs. */
 export function deedsOf({ calls, folder, code, text }: Part, depth = 0): Deed[] {

@@ -220,6 +220,32 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['npm run validate', FAILED],
   ],
   [
+    'a build that failed, and then ran well in front of the tests',
+    [],
+    ['npm run build', FAILED],
+    ['npm test 2>&1 | grep "^# [pf]a"', { said: PASSED }],
+  ],
+  [
+    'a build behind tests that have failed',
+    ['npm run build'],
+    ['npm run build', FAILED],
+    ['npm run all 2>&1 | grep "^# [pf]a"', { said: PASSED }],
+  ],
+  [
+    'tests of a whole script, of which only some have passed since',
+    ['npm test'],
+    ['npm test', FAILED],
+    ['npm run test:unit', { said: PASSED }],
+  ],
+  [
+    'a script in a line that has made its change, and red tests behind it',
+    ['python3 -m unittest'],
+    [
+      "python3 - <<'P'\nopen('a.md', 'w').write('b')\nP\npython3 -m unittest 2>&1 | tail -4",
+      { ...FAILED, codes: { 'python3 -m unittest': 1 }, value: { exitCode: 0 }, ...makes('a.md') },
+    ],
+  ],
+  [
     'tests of which those that had failed ran again',
     [],
     ['npm test | tail', failed(' FAIL  tests/a.test.ts > sums\n FAIL  tests/b.test.ts > names\n')],
@@ -569,8 +595,13 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ...{ 'a.md': 'a', 'b.md': 'b', 'fill.js': '', 'mail.py': '', 'release.sh': '', 'send.js': '' },
     'remind.ts': 'import nodemailer',
     'report.ts': '',
-    'package.json':
-      '{"scripts":{"remind":"tsx remind.ts","report":"tsx report.ts","untested":"node untested.js"}}',
+    'package.json': JSON.stringify({
+      scripts: {
+        ...{ remind: 'tsx remind.ts', report: 'tsx report.ts', untested: 'node untested.js' },
+        ...{ pretest: 'npm run build --silent', test: 'npm run test:unit && node --test tests/' },
+        ...{ 'test:unit': 'vitest run', all: 'npm run build; npm run test:unit' },
+      },
+    }),
   };
   expect(red(tree, calls)).toEqual(items);
 });

@@ -7,7 +7,7 @@ import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
-import { type Deed, deedsOf, isOwnScript } from './deeds.ts';
+import { type Deed, deedsOf, isOwnScript, ranWithin } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
 import { saysTestsPassed } from './hidden-failure.ts';
@@ -139,7 +139,9 @@ const isEdit = ({ name }: EndedCall): boolean => /edit$/i.test(name);
 function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   const hasWorked = call.word === 'SUCCEEDED';
   const good = parts.filter((part) => !bad.includes(part));
-  const passed = passedOnTrial(lineIn(call), value) ? [] : testsOf(good);
+  // A script may run some of the tests of a whole one: they vouch for themselves.
+  const within = testsOf(good.flatMap((part) => ranWithin(part))).map((run) => ({ ...run, isPart: true }));
+  const passed = passedOnTrial(lineIn(call), value) ? [] : [...testsOf(good), ...within];
   const { written, deleted } = filesOfTool(call);
   const names = [value.appliedNames, value.deletedNames, value.movedNames].flatMap(listOf);
   return {
@@ -171,6 +173,8 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
   const hasSource = ({ sources }: WrittenFiles) =>
     sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
   const named = [...spelt.filter(hasSource), filesOfTool(call), inVain];
+  const applied = placesOf(value, value.appliedNames);
+  const isLost = (path: string) => !applied.includes(asListed(path));
   // What the agent has written or changed itself is being tried, and may be there to refuse.
   const isTried = ({ what }: Deed) => isAbsolute(what) && changed.includes(asListed(what));
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
@@ -182,7 +186,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     listOf(value.otherProjects).length > 0;
   return {
     files: leftFiles(
-      named.flatMap(({ written }) => written),
+      named.flatMap(({ written }) => written).filter(isLost),
       named.flatMap(({ deleted }) => deleted),
       seemMade,
     ),

@@ -72,7 +72,13 @@ export function testRunOf(call: ProgramCall, folder: string): TestRun | undefine
   if (runClass !== 'TEST' && runClass !== 'BUILD') return undefined;
   const chooses = (word: string) =>
     BY_NAME.test(word) || LEAVES_OUT.test(word) || BY_PART.test(`${program} ${word}`);
-  const run = words.filter((word) => runClass !== 'TEST' || !isFlag(word) || chooses(word)).join(' ');
+  const isSaid = (word: string) =>
+    !/^--(?:silent|quiet)$/.test(word) &&
+    (runClass !== 'TEST' ||
+      !isFlag(word) ||
+      chooses(word) ||
+      (word === '-m' && program.startsWith('python')));
+  const run = words.filter(isSaid).join(' ');
   const isPart = rest.some((word) => chooses(word) || (namesFile(word) && !TEST_RUNNER.test(word)));
   const isLook = looksOnly(run, runClass === 'BUILD');
   return {

@@ -8,8 +8,11 @@ const EXPANDS = /[$`*?[{~]/;
 /** The shell names a run as it was typed, and of a script in the line only its first row. */
 const isOf = ({ calls }: Part, { command }: EndedRun): boolean =>
   calls.some(({ program, rest }) =>
-    [program, ...rest].every(
-      (word) => EXPANDS.test(word) || command.includes(word.trim().split('\n', 1)[0] ?? ''),
+    [program, ...rest].every((word) =>
+      // `python3 - <<E` is no `python3 -m unittest`.
+      word === '-'
+        ? / -(?: |$)/.test(command)
+        : EXPANDS.test(word) || command.includes(word.trim().split('\n', 1)[0] ?? ''),
     ),
   );
 
