@@ -11,7 +11,7 @@ import { filesToChange } from '../../task-policy/untasked-run.ts';
 import type { SessionCore } from './session-core.ts';
 import type { SessionFiles } from './session-files.ts';
 import { asksToTell } from './task-autonomy.ts';
-import { type Deed, ORDERS_DELETION } from './tried-files.ts';
+import { type Deed, isAlike, ORDERS_DELETION } from './tried-files.ts';
 
 /** Some are told with the reason: "data/till.csv (too large)". */
 export const namesIn = (files: unknown): string[] =>
@@ -76,15 +76,17 @@ export function leftOutChanges(
     noteRun({ code, value }: ControlledActionResult, isTryOut: boolean, triesOwn = false): void {
       const told = recordOf(value);
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
-      if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED')
-        for (const path of namesIn(told.files).map(inProject)) {
+      if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED') {
+        const lost = namesIn(told.files).map(inProject);
+        for (const path of lost) {
           // "The plasters are in the list", after the line that had entered them broke off at its last look.
           const isWork = kind !== 'TEST' && kind !== 'BUILD' && !isTryOut && extname(path) !== '.log';
           const isMissed = isWork && isThere(path) && isOrdered(path);
           noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
           if (isMissed) tried.note('changed', path);
-          else tried.noteBeside(path, 'NAMED');
+          else tried.noteBeside(path, 'NAMED', lost.filter(isAlike(path)));
         }
+      }
       if (isTryOut) {
         const left = namesIn(told.unkeptFiles).map(inProject);
         // Whoever has ordered a script for releases has not ordered a release.

@@ -52,6 +52,20 @@ test.each([
   expect(statusLine(turn)).toEqual(lines);
 });
 
+test.each([
+  ['The pages are there, from `1.html` to `3.html`.', ['Not created: out/1.html, out/2.html, out/3.html']],
+  ['That did not work.', []],
+])('of pages that were lost together all are missing, or none: %s', async (said, lines) => {
+  const { startTurn, root } = openChat('auto');
+  const turn = startTurn('Write a page for each room.', { commandTools: true });
+  const line = 'mkdir out; for n in 1 2 3; do echo $n > out/$n.html; done; echo > out/notes.txt; exit 1';
+  expect(await turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root })).toMatchObject({
+    code: 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED',
+  });
+  turn.tools.noteText(said);
+  expect(statusLine(turn)).toEqual(lines);
+});
+
 test('a file is named from its own project, and one of another open project with that', () => {
   const [yard, board] = [tempFolder(), tempFolder()];
   configurePlaces({ getEnabledRoots: () => [dirname(board), yard, board] });

@@ -79,6 +79,10 @@ const GIVES_INSTALL = /\b(?:npm|pnpm|yarn|bun) (?:add|ci|i|install|link)\b/;
 /** A path, also in the middle of a sentence. */
 const PATHS = /[\w@.-]*\/[\w@./-]*\w/g;
 
+/** "From `2026-01.html` to `2026-12.html`" speaks of those between them, too. */
+export const isAlike = (path: string) => (other: string) =>
+  dirname(other) === dirname(path) && extname(other) === extname(path);
+
 export function triedFiles(root: string, confirmed: () => Confirmed | undefined, order = () => '') {
   const tried = new Map<string, Try>();
   /** The person said no to these, or they were made, wherever they have gone since. Neither needs a word. */
@@ -207,8 +211,9 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
       const said = answer.split(SENTENCE_END).filter((sentence) => !SUPPOSES.test(sentence));
       const words = [asked, ...said].join('\n');
       // A file that never was is its agent's own affair, unless the answer speaks of it.
-      if (answer)
-        for (const path of leftOf('created')) if (!namesFile(said.join('\n'), path)) settled.add(path);
+      const created = answer ? leftOf('created') : [];
+      const toldOf = created.filter((path) => namesFile(said.join('\n'), path));
+      for (const path of created) if (!toldOf.some(isAlike(path))) settled.add(path);
       for (const [place, { told, stamp, since, run }] of besides) {
         if (told === 'CLAIMED' && stamp) {
           const isUntouched = stampOf(place) === stamp;
