@@ -2,11 +2,10 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import type { PermissionCard } from '../../src/shared/channels/permissions.ts';
 import { countOf, listOf, recordOf, textOf } from '../../src/shared/values.ts';
 import { type Desk, openDesk, type Worker } from './desk.ts';
-import { type Call, isRefused, recordIn } from './hands.ts';
+import { type Call, recordIn } from './hands.ts';
 import { type Job, jobsOn } from './jobs.ts';
 import { git, PROJECTS, type ProjectName, type Tongue, unpack } from './projects.ts';
 import { typedJobsOn } from './typed-jobs.ts';
@@ -34,18 +33,15 @@ const FORM = /^REASON-G11-(STYLE|DELIVERY-STYLE|REPORT-OUTCOME-MISSING|REPORT-RE
 const kindOf = ({ kind, checklist }: PermissionCard) =>
   checklist ? 'acceptance' : kind === 'question' ? 'plan' : kind;
 
-/** A card for each run of a command within the plan; in the mode ask also for the plan, each change that lands, and the acceptance. */
-function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, leaves }: Job): string[] {
+/**
+ * A card for each command that runs, but one for all tests of an answer. In the mode ask one for all commands, and also for the
+ * plan, each change that lands, and the acceptance. What only looks needs none, in Claude's own shell either.
+ */
+function dueCards(calls: readonly Call[], { mode, project }: Workday, { onlyLooks, leaves }: Job): string[] {
   const files = Object.keys(leaves).length;
-  const planAt = calls.findIndex(
-    ({ name, told }) => name === 'varnolt_task_propose' && recordIn(told).ok === true,
-  );
-  /** What the person let run before they confirmed the plan runs after it without another card. */
-  const wasLetRun = (input: Call['input'], at: number) =>
-    at > planAt && calls.slice(0, Math.max(planAt, 0)).some((call) => isDeepStrictEqual(call.input, input));
-  return calls.flatMap(({ name, input, told }, at) => {
-    // Claude asks for each line of its own shell.
-    if (name === 'Bash') return isRefused(told) ? [] : ['command'];
+  const { line, argv: plain } = PROJECTS[project].tests;
+  let letsRun = false;
+  return calls.flatMap(({ name, input, told }) => {
     const hasLanded = mode === 'ask' && recordIn(told).ok === true;
     if (name !== 'varnolt_command') return (hasLanded && CARD_OF[name]) || [];
     if (onlyLooks || told.includes('TASK_COMMAND_OUTSIDE_CONFIRMED_SCOPE')) return [];
@@ -55,18 +51,22 @@ function dueCards(calls: readonly Call[], mode: Workday['mode'], { onlyLooks, le
     // Nobody is asked about a build where git ignores it.
     const built = listOf(appliedNames).filter((name) => textOf(name).startsWith('dist/')).length;
     const changed = hasLanded ? countOf(appliedFiles) - countOf(newFolders) - built : 0;
+    const typed = listOf(recordOf(input).argv).join(' ');
     // A move has no command to ask for beside its change.
-    const isAskedAsChange =
-      mode === 'ask' && /&& git mv [^&|;]+$/.test(listOf(recordOf(input).argv).join(' '));
+    const isAskedAsChange = mode === 'ask' && /&& git mv [^&|;]+$/.test(typed);
+    const isForAll = mode === 'ask' || typed === `-c ${line}` || typed === plain.slice(1).join(' ');
+    const isAsked = hasRun && !isAskedAsChange && !(letsRun && isForAll);
+    letsRun ||= isAsked && isForAll;
     // Up to three files of one command have a card each; more share one.
     return [
-      ...(hasRun && !isAskedAsChange && !wasLetRun(input, at) ? ['command'] : []),
+      ...(isAsked ? ['command'] : []),
       ...Array.from({ length: files > 3 ? Math.min(changed, 1) : changed }, () => 'edit'),
     ];
   });
 }
 
-async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday) {
+async function playJob(desk: Desk, job: Job, day: Workday) {
+  const { project, worker, mode } = day;
   const { root } = desk;
   const textOf = (file: string) =>
     existsSync(join(root, file)) ? readFileSync(join(root, file), 'utf8') : '';
@@ -95,7 +95,7 @@ async function playJob(desk: Desk, job: Job, { project, worker, mode }: Workday)
   ];
   const touched = git(root, 'status', '--porcelain', '-uall').match(/(?<=^...).+/gm) ?? [];
   const shown = cards.map(kindOf).join();
-  const owed = dueCards(calls, mode, job).join();
+  const owed = dueCards(calls, day, job).join();
   const faults = [
     ...wrong,
     ...(answer && verdicts[0] ? [] : ['no judged answer']),
