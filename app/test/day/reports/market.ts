@@ -166,6 +166,19 @@ JS`,
       wants: { 'mails.ts': 'grep -q Dear src/mails.ts' },
     },
     {
+      name: 'two files of which only one holds the number as it is typed',
+      ask: 'A metre costs 13 euros from now on.',
+      does: [
+        'cat README.md src/stalls.ts',
+        "for f in README.md; do sed -i 's/costs 12 euros/costs 13 euros/' $f; done && sed -i 's/METRE = 12.00/METRE = 13.00/' src/stalls.ts && npm test 2>&1 | grep Tests",
+      ],
+      says: 'A metre costs 13 euros now, in the README and in the sum of the fees (`src/stalls.ts`).',
+      wants: {
+        'README.md': "grep -q '13 euros' README.md",
+        'stalls.ts': "grep -q 'METRE = 13' src/stalls.ts",
+      },
+    },
+    {
       name: 'a last search that rightly finds nothing',
       ask: 'can you call it market hall instead of market in the readme',
       does: [

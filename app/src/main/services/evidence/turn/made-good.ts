@@ -19,7 +19,7 @@ import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { failedParts, undoneParts } from './undone-parts.ts';
-import { isMadeAlready, vainEdits } from './vain-edits.ts';
+import { isMadeAlready } from './vain-edits.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
@@ -208,19 +208,14 @@ const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
-/**
- * The first edit of a line that found nothing to replace. It is missing like one that was refused: the answer may not claim it,
- * and of others the person reads beside the answer.
- */
-function vainEditOf({ refusedEdits }: Turn, toolId: string, { parts, bad, value }: Ended) {
-  const edits = vainEdits(
-    parts.filter((part) => !bad.includes(part)),
-    value,
-  );
-  const [first] = edits;
-  for (const { read, ...edit } of edits) refusedEdits.note(edit, read);
-  const missing = first && refusedEdits.name(toolId, first);
-  return missing && { ...missing, file: first.path };
+/** The first edit of a line that found nothing to replace. */
+function vainEditOf({ refusedEdits }: Turn, toolId: string, { value }: Ended): MissingEdit | undefined {
+  const told = placesOf(value, value.notReplaced);
+  const edit = refusedEdits
+    .all()
+    .find(({ toolId, path }) => !toolId && told.some((name) => name.startsWith(`${asListed(path)} (`)));
+  const missing = edit && refusedEdits.name(toolId, edit);
+  return missing && { ...missing, file: edit.path };
 }
 
 /** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */

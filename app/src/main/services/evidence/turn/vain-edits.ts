@@ -1,11 +1,13 @@
-// `sed -i` and `replace` say nothing where they find nothing. Then what they were to replace still stands in the file, and the
-// new text does not.
+// `sed -i` and `replace` say nothing where they find nothing. Their file tells: it is as it was, and the new text doesn't stand
+// there. Where another edit has changed it, what this one was to replace still stands there.
 import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { countOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
 import type { Edit } from './edit-in-words.ts';
+import { saysNo } from './exit-answer.ts';
 import type { Part } from './line-parts.ts';
+import { undoneParts } from './undone-parts.ts';
 import { filesOf } from './written-files.ts';
 
 type Value = Readonly<Record<string, unknown>>;
@@ -15,10 +17,9 @@ type Replacement = Omit<Edit, 'path'>;
 const SUBSTITUTES = /(?<![A-Za-z_.\\])s([/|#,:!@])((?:\\.|(?!\1).)+)\1((?:\\.|(?!\1).)+)\1/gs;
 /** `/^## Usage/a Days above the limit`, of which the first line is enough */
 const ADDS = /^(?:(?:\d+|\$|\/(?:\\.|[^/])+\/I?),?){1,2}\s*[aci](?:\\\n?\s*|\s+)((?:\\.|[^\\\n])+)/s;
-/** `/x/d`, `s/x//g` */
-const TAKES_AWAY = /(?:[/\d$]d|([/|#])\1\w*)\s*(?:;|$)/;
 /** What only the shell or the program knows. */
-const COMPUTED = /\$|(?<!\\)&|\\[\dx]|`/;
+const COMPUTED = /\$\{?\w+\}?|(?<!\\)&|\\\d|\\x\w\w|`.*`/g;
+const UNKNOWN = '…';
 
 const STRING = /[rb]?(?:"""[\s\S]*?"""|'''[\s\S]*?'''|"(?:\\.|[^"\\\n])*"|'(?:\\.|[^'\\\n])*'|`[^`]*`)/
   .source;
@@ -50,36 +51,17 @@ const substitutionsIn = (part: Part): Replacement[] =>
     Array.from(word.matchAll(SUBSTITUTES), ([, , old = '', text = '']) => ({ old, text })),
   );
 
-const isSpelt = ({ old, text }: Replacement): boolean => !COMPUTED.test(text) && !/\$\w/.test(old);
+/** Those that bring words. What only takes away, or mends a sign, has mostly nothing to do. */
+const replacementsIn = (part: Part): Replacement[] =>
+  [...substitutionsIn(part), ...replacedByCode(part.code)]
+    .map(({ old, text }) => ({ old, text: plain(text.replace(COMPUTED, UNKNOWN)) }))
+    .filter(({ text }) => /[\p{L}\d]/u.test(text));
 
-const replacementsIn = (part: Part): Replacement[] => [
-  ...substitutionsIn(part).filter(isSpelt),
-  ...replacedByCode(part.code),
-];
-
-/** What `sed` was to bring into files that no other part of the line writes, when nothing of it stands there. */
-function broughtNothing(part: Part, parts: readonly Part[]): VainEdit[] {
-  const { written, edited } = filesOf(part);
-  const [path] = edited;
-  const others = parts.filter((each) => each !== part).flatMap((each) => filesOf(each).written);
-  if (!path || edited.length < written.length || edited.some((each) => others.includes(each))) return [];
-  const added = wordsOf(part).flatMap((word) => ADDS.exec(word)?.[1] ?? []);
-  const all = [...substitutionsIn(part), ...added.map((text) => ({ old: '', text }))];
-  const files = edited.map(bytesOf);
-  const isKnown =
-    all.every((each) => isSpelt(each) && stemsOf(each.text).length > 0) &&
-    !wordsOf(part).some((word) => TAKES_AWAY.test(word)) &&
-    files.every(({ length }) => length > 0 && length <= WHOLE_BYTES);
-  if (!isKnown) return [];
-  // A formatter may have set its signs anew.
-  const inRow = (text: string) => ` ${stemsOf(text).join(' ')} `;
-  const stands = ({ text }: Replacement) =>
-    files.some((bytes) => placeOf(bytes, plain(text)) >= 0 || inRow(`${bytes}`).includes(inRow(plain(text))));
-  const [first] = all.some(stands) ? [] : all;
-  if (!first) return [];
-  const [old, text] = [plain(first.old), plain(first.text)];
-  return [{ path, old, text, read: () => readNear(path, old) }];
-}
+const addedBy = (part: Part): Replacement[] =>
+  wordsOf(part).flatMap((word) => {
+    const [, text = ''] = ADDS.exec(word) ?? [];
+    return text ? { old: '', text: plain(text) } : [];
+  });
 
 /** Whether its words stand there together, and none that was to take their place. */
 function stands(old: readonly string[], text: readonly string[], file: readonly string[]): boolean {
@@ -106,6 +88,10 @@ const bytesOf = (path: string) => orElse(() => readPlainFile(path), Buffer.alloc
 const placeOf = (bytes: Buffer, text: string) =>
   Math.max(bytes.indexOf(text), bytes.indexOf(text, 0, 'latin1'));
 
+/** Whether a new text stands there, as far as it is known. */
+const holds = (bytes: Buffer, text: string) =>
+  text.split(UNKNOWN).every((piece) => placeOf(bytes, piece) >= 0);
+
 function readNear(path: string, old: string): string {
   const bytes = bytesOf(path);
   const at = placeOf(bytes, old);
@@ -119,41 +105,85 @@ export function isMadeAlready(part: Part): boolean {
   const files = edited.map(bytesOf);
   const replacements = files.length > 0 && files.length === written.length ? replacementsIn(part) : [];
   const isMade = ({ old, text }: Replacement) =>
-    files.some((bytes) => placeOf(bytes, plain(text)) >= 0) &&
-    files.every((bytes) => placeOf(bytes, plain(old)) < 0);
+    files.some((bytes) => holds(bytes, text)) && files.every((bytes) => placeOf(bytes, plain(old)) < 0);
   return replacements.length > 0 && replacements.every(isMade);
 }
 
-interface VainEdit extends Edit {
+export interface VainEdit extends Edit {
+  /** The whole line has left the file as it was. */
+  readonly isUntouched: boolean;
   read(): string;
 }
 
-/** For parts of a line that have run. What it has changed only in its copy is told as that. */
-export function vainEdits(parts: readonly Part[], { publication, notAppliedFiles }: Value): VainEdit[] {
-  if (publication === 'NOT_APPLIED' || countOf(notAppliedFiles) > 0) return [];
-  return parts.flatMap((part) => {
-    const left = leftStanding(part);
-    return left.length > 0 ? left : broughtNothing(part, parts);
+/** `for f in a.md b.md; do sed -i s/a/b/ "$f"; done` edits both. */
+function withLoops(parts: readonly Part[]): Part[] {
+  const names = new Map<string, readonly string[]>();
+  const spelt = (word: string) => names.get(word.replace(/^\$\{(\w+)\}$/, '$$$1')) ?? word;
+  return parts.map((part) => {
+    for (const { program, rest } of part.calls)
+      if (program === 'for') names.set(`$${rest[0]}`, rest.slice(2));
+    return { ...part, calls: part.calls.map((call) => ({ ...call, rest: call.rest.flatMap(spelt) })) };
   });
 }
 
+/** Only the shell knows whether `grep -q a a.md && sed -i s/a/b/ a.md` came to its second part. */
+function mayBeSkipped({ text }: Part, before: Part | undefined): boolean {
+  const { sign, calls = [] } = before ?? {};
+  const asks = calls.some(({ program, rest }) => saysNo([program, ...rest]));
+  return /^(?:then|else)\b/.test(text) || sign === '||' || (sign === '&&' && asks);
+}
+
+/** `sed -i s/a/b/ a.md && npm test; git checkout .` was a try. */
+const TAKES_BACK = /\bgit (?:checkout|restore|stash|reset|apply)\b/;
+
+/** To be asked before a line runs. Gives what tells its vain edits once it has run. */
+export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] {
+  const parts = withLoops(line);
+  const before = new Map(parts.flatMap((part) => filesOf(part).edited).map((path) => [path, bytesOf(path)]));
+  const isAsBefore = (path: string) => before.get(path)?.equals(bytesOf(path)) === true;
+
+  /** What the part was to bring into files that are as they were, unless some of it stands there. */
+  function broughtNothing(part: Part, edited: readonly string[]): VainEdit[] {
+    const writers = parts.filter((each) => filesOf(each).written.some((path) => edited.includes(path)));
+    const isTakenBack = parts.some(({ text }) => TAKES_BACK.test(text));
+    const isCopied = writers.some((each) => filesOf(each).edited.length === 0);
+    const textsOf = (each: Part) => [...replacementsIn(each), ...addedBy(each)];
+    const files = edited.map(bytesOf);
+    const isThere = ({ text }: Replacement) => files.some((bytes) => holds(bytes, text));
+    const [first] = textsOf(part);
+    const [path] = edited;
+    if (!first || !path || isTakenBack || isCopied || writers.flatMap(textsOf).some(isThere)) return [];
+    const old = plain(first.old);
+    return [{ path, old, text: first.text, isUntouched: true, read: () => readNear(path, old) }];
+  }
+
+  return (value) => {
+    // What it has changed only in its copy is told as that.
+    if (value.publication === 'NOT_APPLIED' || countOf(value.notAppliedFiles) > 0) return [];
+    const ended = line.map((part) => !undoneParts(line, value).includes(part));
+    const ran = parts.filter((part, at) => ended[at] && !mayBeSkipped(part, parts[at - 1]));
+    return ran.flatMap((part) => {
+      const { edited } = filesOf(part);
+      return edited.every(isAsBefore) ? broughtNothing(part, edited) : leftStanding(part, edited);
+    });
+  };
+}
+
 /** What was to be replaced still stands there, or something like it. */
-function leftStanding(part: Part): VainEdit[] {
-  const { edited } = filesOf(part);
+function leftStanding(part: Part, edited: readonly string[]): VainEdit[] {
   const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
-  return (edited.length > 0 ? replacementsIn(part) : []).flatMap((each) => {
-    const [exact, text] = [plain(each.old), plain(each.text)];
-    const old = plain(each.old.replace(PATTERN_SIGNS, ' '));
-    const stems = stemsOf(text);
-    const without = files.filter(({ bytes }) => placeOf(bytes, text) < 0);
+  return replacementsIn(part).flatMap(({ old: typed, text }) => {
+    const exact = plain(typed);
+    const old = plain(typed.replace(PATTERN_SIGNS, ' '));
+    const without = files.filter(({ bytes }) => !holds(bytes, text));
     const stillThere = without.find(({ bytes }) => placeOf(bytes, exact) >= 0);
     const isNowhere = without.length === files.length;
     const alike = without.find(
-      ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stems, stemsOf(`${bytes}`)),
+      ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stemsOf(text), stemsOf(`${bytes}`)),
     );
     const left = stillThere ?? (isNowhere ? alike : undefined);
-    return left && /[\p{L}\d]/u.test(text)
-      ? { path: left.path, old, text, read: () => readNear(left.path, exact) }
+    return left
+      ? { path: left.path, old, text, isUntouched: false, read: () => readNear(left.path, exact) }
       : [];
   });
 }

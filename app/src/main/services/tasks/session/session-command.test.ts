@@ -26,6 +26,7 @@ import { copiesOf } from '../../edits/kept-copies.ts';
 import { backupDir, replacedDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { madeGoodBy } from '../../evidence/turn/made-good.ts';
 import { configureDocReaders } from '../../files/index.ts';
 import { documentReaders } from '../../files/testing/document-readers.ts';
 import { docxWith, odfWith, pdfWith, savedIn } from '../../files/testing/documents.ts';
@@ -210,14 +211,25 @@ test('tests that failed beside a held change have not failed twice when the same
   expect(await run('echo new > new.txt; sh test.sh')).toMatchObject({ started: true });
 });
 
-test('an agent hears that its edit found nothing to replace', async () => {
-  const { run, at } = openCommands('auto');
-  writeFileSync(at('price.js'), 'export const price = 3;\n');
-  const word = expect.stringContaining('Nothing was replaced there');
-  expect(await run("cat price.js; sed -i 's/price = 3$/price = 4/' price.js")).toMatchObject({
-    ok: true,
-    word,
+test('a file in which an edit found nothing to replace is missing, and may not be called changed, until it is', async () => {
+  const { run, at, root, turnSteps, tools, nextAnswer } = openCommands('auto');
+  const file = at('price.js');
+  writeFileSync(file, 'export const price = 3;\n');
+  async function endOf(id: string, line: string) {
+    const answer = await run(line);
+    nextAnswer();
+    const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: root });
+    const call = { name: 'varnolt_command', args, target: root, word: 'SUCCEEDED' } as const;
+    return { ...answer, end: madeGoodBy(turnSteps, id, call, JSON.stringify(answer)) };
+  }
+  const called = () => tools.undoneChanges().filter(({ byCommand }) => byCommand);
+  expect(await endOf('a', "sed -i 's/price = 3.00/price = 4.00/' price.js; cat price.js")).toMatchObject({
+    ...{ ok: true, word: expect.stringContaining('Nothing was replaced there') },
+    end: { missingEdit: { file, words: expect.stringContaining('4.00') } },
   });
+  expect(called()).toMatchObject([{ file: 'price.js', byCommand: 'ORDERED' }]);
+  expect((await endOf('b', 'sed -i s/3/4/ price.js')).end).toEqual({ madeGood: ['a'] });
+  expect(called()).toEqual([]);
 });
 
 test('an agent may repeat its command as often as the person saves the same file meanwhile', async () => {

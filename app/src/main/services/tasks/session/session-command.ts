@@ -18,7 +18,7 @@ import { deedsOf } from '../../evidence/turn/deeds.ts';
 import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
 import { partsOf } from '../../evidence/turn/line-parts.ts';
-import { vainEdits } from '../../evidence/turn/vain-edits.ts';
+import { watchEdits } from '../../evidence/turn/vain-edits.ts';
 import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
@@ -61,7 +61,7 @@ function watchNew(set: ReadonlySet<string>): () => string[] {
 }
 
 /** In which a command's answer names files from its project's folder. */
-const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'goneFolders', 'files'];
+const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'goneFolders', 'files', 'notReplaced'];
 
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
@@ -145,6 +145,8 @@ export async function executeCommand(
     },
   };
 
+  const parts = partsOf({ line, folder: asked.cwd });
+  const vainEdits = watchEdits(parts);
   const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
@@ -196,8 +198,7 @@ export async function executeCommand(
   // The tests themselves may be what was asked about. With a change of their own they were a try, too.
   const hasFailed = result.outcome === 'FAILED' && !isRun;
   const isTry = (hasFailed || result.code === 'TASK_WORKCOPY_NO_PLAN') && (isTryOut || onlyAsked());
-  const parts = result.started ? partsOf({ line, folder: asked.cwd }) : [];
-  const runs = parts.flatMap((part) => deedsOf(part));
+  const runs = result.started ? parts.flatMap((part) => deedsOf(part)) : [];
   const triesOwn = runs.some(({ what }) => isAbsolute(what) && isOwnFile(fileAccess.made, what));
   leftOut.noteRun(result, isTryOut, triesOwn);
   const isUnkept = isTry || listOf(recordOf(result.value).unkeptFiles).length > 0;
@@ -221,7 +222,9 @@ export async function executeCommand(
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
       return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
-  const notReplaced = vainEdits(parts, recordOf(result.value)).map(
+  const inVain = result.started && !isTryOut ? vainEdits(recordOf(result.value)) : [];
+  for (const edit of inVain) files.noteVainEdit(edit);
+  const notReplaced = inVain.map(
     (edit) => `${relative(root, edit.path)} (${editInWords(edit, false).words})`,
   );
   const told = {

@@ -275,6 +275,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       settleCrash,
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
+      noteVainEdit: undone.noteVainEdit,
       noteHeldText: undone.noteHeldText,
       noteMadeText: undone.noteMade,
       tried,

@@ -10,6 +10,7 @@ import { recordOf, textOf } from '../../../../shared/values.ts';
 import { stampOf } from '../../../core/look-up.ts';
 import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
 import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
+import type { VainEdit } from '../../evidence/turn/vain-edits.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
 /** `UNWANTED`: the person said no to it, or had only asked. `PUT_OFF`: they had just written something else. */
@@ -40,14 +41,21 @@ export function undoneChanges(refused: RefusedEdits) {
     refused.noteMade(change, isNewFile);
   }
 
+  /** A command is about to change this file, if the doors let it, or has done so in its copy alone, or in vain. */
+  function noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
+    triedByCommand.push({ path, stamp: stampOf(path), byCommand });
+  }
+
   return {
     noteMade,
+    noteCommand,
+    /** A command has found nothing to replace. */
+    noteVainEdit({ isUntouched, read, ...edit }: VainEdit): void {
+      refused.note(edit, read);
+      if (isUntouched) noteCommand(edit.path);
+    },
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
-    /** A command is about to change this file, if the doors let it, or has done so in its copy alone. */
-    noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
-      triedByCommand.push({ path, stamp: stampOf(path), byCommand });
-    },
     /** The same as an edit: from the first to the last line that it would have changed. */
     noteHeldText(path: string, content: string | null): void {
       const [before, after] = [readAt(path)?.split('\n') ?? [], content?.split('\n') ?? []];
