@@ -1,5 +1,6 @@
 // `sed -i` and `replace` say nothing where they find nothing. Their file tells: it is as it was, and the new text doesn't stand
 // there. Where another edit has changed it, what this one was to replace still stands there.
+import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { countOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
@@ -44,24 +45,18 @@ function replacedByCode(code: string): Replacement[] {
   });
 }
 
-const wordsOf = ({ calls }: Part): string[] => calls.flatMap(({ rest }) => [...rest]);
-
-const substitutionsIn = (part: Part): Replacement[] =>
-  wordsOf(part).flatMap((word) =>
-    Array.from(word.matchAll(SUBSTITUTES), ([, , old = '', text = '']) => ({ old, text })),
-  );
+const replacedBySed = ({ program, rest }: ProgramCall): Replacement[] =>
+  rest.flatMap((word) => {
+    const [, added] = (program === 'sed' && ADDS.exec(word)) || [];
+    const replaced = Array.from(word.matchAll(SUBSTITUTES), ([, , old = '', text = '']) => ({ old, text }));
+    return added ? [...replaced, { old: '', text: added }] : replaced;
+  });
 
 /** Those that bring words. What only takes away, or mends a sign, has mostly nothing to do. */
-const replacementsIn = (part: Part): Replacement[] =>
-  [...substitutionsIn(part), ...replacedByCode(part.code)]
+const replacementsIn = ({ calls, code }: Part): Replacement[] =>
+  [...calls.flatMap(replacedBySed), ...replacedByCode(code)]
     .map(({ old, text }) => ({ old, text: plain(text.replace(COMPUTED, UNKNOWN)) }))
     .filter(({ text }) => /[\p{L}\d]/u.test(text));
-
-const addedBy = (part: Part): Replacement[] =>
-  wordsOf(part).flatMap((word) => {
-    const [, text = ''] = ADDS.exec(word) ?? [];
-    return text ? { old: '', text: plain(text) } : [];
-  });
 
 /** Whether its words stand there together, and none that was to take their place. */
 function stands(old: readonly string[], text: readonly string[], file: readonly string[]): boolean {
@@ -147,12 +142,12 @@ export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] 
     const writers = parts.filter((each) => filesOf(each).written.some((path) => edited.includes(path)));
     const isTakenBack = parts.some(({ text }) => TAKES_BACK.test(text));
     const isCopied = writers.some((each) => filesOf(each).edited.length === 0);
-    const textsOf = (each: Part) => [...replacementsIn(each), ...addedBy(each)];
     const files = edited.map(bytesOf);
     const isThere = ({ text }: Replacement) => files.some((bytes) => holds(bytes, text));
-    const [first] = textsOf(part);
+    const [first] = replacementsIn(part);
     const [path] = edited;
-    if (!first || !path || isTakenBack || isCopied || writers.flatMap(textsOf).some(isThere)) return [];
+    if (!first || !path || isTakenBack || isCopied || writers.flatMap(replacementsIn).some(isThere))
+      return [];
     const old = plain(first.old);
     return [{ path, old, text: first.text, isUntouched: true, read: () => readNear(path, old) }];
   }
@@ -173,6 +168,7 @@ export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] 
 function leftStanding(part: Part, edited: readonly string[]): VainEdit[] {
   const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
   return replacementsIn(part).flatMap(({ old: typed, text }) => {
+    if (!typed) return [];
     const exact = plain(typed);
     const old = plain(typed.replace(PATTERN_SIGNS, ' '));
     const without = files.filter(({ bytes }) => !holds(bytes, text));
