@@ -105,6 +105,26 @@ test.each([
   },
 );
 
+test.each([
+  ['refuses on purpose what it was to refuse', ['NameError: re', undefined, undefined], 1],
+  ['breaks off by the same error', ['NameError: re', 'NameError: re'], 2],
+  ['refuses it twice, and never broke off', [undefined, undefined], 2],
+])('a program that %s has failed as often as it surely did', (_, ends, failures) => {
+  const recorder = createTraceRecorder(() => true);
+  const commands = ['python3 log.py 2026-13', 'python3 log.py 2026-1'];
+  for (const error of ends) {
+    recorder.begin(
+      'varnolt_command',
+      JSON.stringify({ executable: 'sh', argv: ['-c', commands.join('; ')] }),
+    );
+    const end = { folder: '/p', exitCode: 2, isDeed: true, ...(error && { error }) } as const;
+    recorder.record({ executionOutcome: 'FAILED', runs: commands.map((command) => ({ command, ...end })) });
+  }
+  const counted = recorder.snapshot().steps.filter(({ callEffect }) => callEffect !== 'READ');
+  // The line itself, and each of its runs.
+  expect(counted).toHaveLength(failures * 3);
+});
+
 test('another form of a command is known by what it works on', () => {
   const operandRefsOf = (command: object) => {
     const recorder = createTraceRecorder(null, { recorder: 'STREAM_OBSERVER' });

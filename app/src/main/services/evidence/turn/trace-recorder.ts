@@ -103,6 +103,8 @@ export function createTraceRecorder(
   const outside = { refused: 0, performed: 0, unknown: 0 };
   /** By file: one that was read after all, such as a long one in portions, did not fail. */
   const failedReads = new Set<string>();
+  /** By call, the error by which it last broke off. */
+  const errors = new Map<string, string>();
   let truncated = false;
   let outsideToolWorked = false;
   let call = newCall('', '');
@@ -121,8 +123,14 @@ export function createTraceRecorder(
     return (call.isRead || effectKindForTool(toolRef) === 'READ_ONLY') && passes(readAnywhere, call.target);
   }
 
-  function add(step: RecordedStep): void {
-    steps.push(step);
+  /** Whoever has mended the error of a script, and now hears its own word or the next error, has not failed again. */
+  function add(step: RecordedStep, runs: readonly EndedRun[] = []): void {
+    const key = step.callFingerprint;
+    const error = runs.flatMap((run) => run.error ?? []).join('\n');
+    const isMended = step.outcome === 'FAILED' && errors.has(key) && errors.get(key) !== error;
+    if (step.outcome === 'SUCCEEDED') errors.delete(key);
+    else if (error) errors.set(key, error);
+    steps.push(isMended ? { ...step, callEffect: 'READ' } : step);
     callIds.push(call.id);
   }
 
@@ -161,17 +169,20 @@ export function createTraceRecorder(
     const begun = runs.filter(({ neverBegan }) => !neverBegan);
     const isRunItself = runs.length < 2 && begun.length === runs.length && runs.every(hasFailed);
     if (outcome !== 'FAILED' || isRunItself || steps.length + runs.length >= MAX_STEPS) {
-      add(whole);
+      add(whole, runs);
       return;
     }
     // "The tests pass" stays true of a line in which only the types don't fit.
     const { runClass: _, alsoRuns: __, runRefs: ___, ...rest } = whole;
-    add(begun.some(hasFailed) ? rest : { ...rest, callEffect: 'READ' });
+    add(begun.some(hasFailed) ? rest : { ...rest, callEffect: 'READ' }, runs);
     for (const run of begun)
-      add({
-        ...step(JSON.stringify({ command: run.command })),
-        outcome: hasFailed(run) ? 'FAILED' : 'SUCCEEDED',
-      });
+      add(
+        {
+          ...step(JSON.stringify({ command: run.command })),
+          outcome: hasFailed(run) ? 'FAILED' : 'SUCCEEDED',
+        },
+        [run],
+      );
   }
 
   /** A failure that was made good leaves no more undone than a failed look. */
