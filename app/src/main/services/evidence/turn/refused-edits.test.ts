@@ -118,6 +118,18 @@ test('an edit of a file that had grown too long is made by a new file, and not b
   expect(edits.left()).toEqual([]);
 });
 
+test('what an agent knows to be refused in one module it has made by the same lines in another, but not so in a letter', () => {
+  const edits = createRefusedEdits();
+  for (const path of ['/p/a.ts', '/p/a.html']) edits.note({ ...EDIT, path }, () => CODE);
+  edits.noteMade({ path: '/p/b.ts', text: TWO });
+  expect(edits.left()).toHaveLength(2);
+  edits.noteAnswer('2');
+  edits.noteMade({ path: '/p/b.ts', text: THREE });
+  expect(edits.left()).toHaveLength(2);
+  edits.noteMade({ path: '/p/b.ts', text: `// Doubles.\n${TWO}` });
+  expect(edits.left()).toMatchObject([{ path: '/p/a.html' }]);
+});
+
 test('a section that an agent moves is taken out by the edit that copies its old place rightly', () => {
   const dates = '<table><tr><td>1871</td><td>The mill burns down</td></tr></table>\n';
   const saved = dates.replace('<tr>', '<tbody><tr>').replace('</tr>', '</tr></tbody>');

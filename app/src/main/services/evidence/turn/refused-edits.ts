@@ -3,6 +3,7 @@
 // it has decided on it, be it in other words, in another place, or against it.
 import { stemsOf } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import type { MissingEdit } from '../../../../shared/turn-events.ts';
+import { isCode } from '../project/project-snapshot-facts.ts';
 import { type Edit, editInWords } from './edit-in-words.ts';
 
 export interface RefusedEdit extends Edit {
@@ -58,6 +59,14 @@ function isMissingIn(now: string, { old, text, come, gone }: RefusedEdit): boole
   return isLeft || !file.includes(inRow(text));
 }
 
+/** New lines of a program have one place: an agent that didn't find it in one module may have put them into another. */
+function isIn({ path, text }: Pick<Edit, 'path' | 'text'>, edit: RefusedEdit): boolean {
+  const before = edit.old.split('\n');
+  const added = edit.text.split('\n').filter((line) => !before.includes(line));
+  const isNew = edit.isKnown === true && edit.gone.length === 0 && edit.come.length > 0;
+  return isNew && isCode(edit.path) && isCode(path) && text.includes(added.join('\n').trim());
+}
+
 export const missingEditOf = (edit: RefusedEdit): MissingEdit =>
   editInWords(edit, edit.come.length === 0 && edit.gone.length > 0);
 
@@ -107,13 +116,14 @@ export function createRefusedEdits() {
      * Another edit has worked. What didn't fit into a file at all, or made it too long, has its place in another. So may what
      * gave way to a message: "Put it into the guide instead".
      */
-    noteMade({ path, text }: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
+    noteMade(made: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
+      const { path, text } = made;
       const words = stemsOf(text);
       const isMade = ({ fresh }: RefusedEdit) => isMost(within(fresh, words), fresh);
       keep((edit) =>
         edit.path === path
           ? isMissing(edit)
-          : !(isNewFile || edit.isStrange || edit.isPutOff) || !isMade(edit),
+          : !isIn(made, edit) && (!(isNewFile || edit.isStrange || edit.isPutOff) || !isMade(edit)),
       );
     },
     /** Whatever has become of them. */

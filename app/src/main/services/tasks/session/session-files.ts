@@ -182,10 +182,13 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   }
 
   const create = trying('created', mutating('create_file', 'create'));
+  /** New files that were sent into a folder that isn't there. */
+  const misplaced = new Map<string, string>();
   async function createFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
     const result = await create(input, signal);
-    const { path, content } = recordOf(input);
-    if (result.ok) undone.noteMade({ path: textOf(path), text: textOf(content) }, true);
+    const [path, text] = [textOf(recordOf(input).path), textOf(recordOf(input).content)];
+    if (result.ok) undone.noteMade({ path, text }, true);
+    else if (result.code === 'TASK_FILE_PARENT_REQUIRED' && !undone.hasCome(text)) misplaced.set(path, text);
     return result;
   }
 
@@ -307,6 +310,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
         const putOff = takePutOff(refusedEdits);
         const left = refusedEdits.left();
         for (const path of decidedFiles(refusedEdits)) tried.settle(path);
+        for (const [path, text] of misplaced) if (undone.hasCome(text)) tried.settle(path);
         const edits = missingEdits(left.filter(({ path }) => !putOff.files.includes(path)));
         const { lines, missing } = tried.take(core.source.text, answer);
         for (const edit of left) toldMissing.add(edit);

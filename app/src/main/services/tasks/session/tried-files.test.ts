@@ -66,6 +66,26 @@ test.each([
   expect(statusLine(turn)).toEqual(lines);
 });
 
+test.each([
+  [NEW, []],
+  [NEW.replace('95', '90'), ['Not created: site/rooms.html']],
+])(
+  'a new file whose first folder is not there has its place where the same text came',
+  async (text, lines) => {
+    const { startTurn, at, root } = openChat('auto');
+    const turn = startTurn('Make a page of our rooms.');
+    noteCommandOutput(turn.readMap, 'ls', root, 'index.html\nother.html\n');
+    expect(await turn.call('file_create', { path: at('site/rooms.html'), content: NEW })).toMatchObject({
+      code: 'TASK_FILE_PARENT_REQUIRED',
+    });
+    expect(await turn.call('file_create', { path: at('rooms.html'), content: text })).toMatchObject({
+      ok: true,
+    });
+    turn.tools.noteText('The rooms are in `rooms.html`.');
+    expect(statusLine(turn)).toEqual(lines);
+  },
+);
+
 test('a file is named from its own project, and one of another open project with that', () => {
   const [yard, board] = [tempFolder(), tempFolder()];
   configurePlaces({ getEnabledRoots: () => [dirname(board), yard, board] });

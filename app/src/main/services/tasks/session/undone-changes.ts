@@ -54,6 +54,11 @@ export function undoneChanges(refused: RefusedEdits) {
       refused.note(edit, read);
       if (isUntouched) noteCommand(edit.path);
     },
+    /** Whether all its words have come into some file. */
+    hasCome(text: string): boolean {
+      const words = stemsOf(text);
+      return words.length > 0 && words.every((word) => brought.has(word));
+    },
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
     /** The same as an edit: from the first to the last line that it would have changed. */
