@@ -625,11 +625,12 @@ test("each file that exists gets one card, and is sought in the chat's project f
     async resolveFile(path: string, home?: string) {
       homes.add(home);
       if (path === 'unsure.md') throw new Error('no answer');
+      if (path === 'out/index.html') return { ok: true, moved: true, path: '/other/index.html' };
       return { ok: path !== 'gone.md', path: `/p/${path.replace('/p/', '')}` };
     },
     readFile: async () => ({ ok: true, kind: 'text', content: '# <img src=x>' }),
   });
-  addBotText(page.feed, '`plan.md:4`, `/p/plan.md`, `gone.md`, `notes.txt`, `book.pdf`');
+  addBotText(page.feed, '`plan.md:4`, `/p/plan.md`, `gone.md`, `out/index.html`, `notes.txt`, `book.pdf`');
   addBotText(page.feed, '`gone.md`');
   await expect.poll(() => texts('.file-cards')).toEqual(['<img src=x>plan.mdPDFbook.pdf']);
   addBotText(page.feed, '`unsure.md`');

@@ -106,7 +106,7 @@ function makeFileCard(target: FileTarget, shown: string): HTMLElement {
 }
 
 async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promise<void> {
-  const { real, isBroken } = await findFile(target, card);
+  const { real, moved, isBroken } = await findFile(target, card);
   // Nobody could say whether it exists: a press on the card asks again.
   if (isBroken) {
     card.hidden = false;
@@ -114,14 +114,16 @@ async function fillFileCardPreview(card: HTMLElement, target: FileTarget): Promi
   }
   const row = card.parentElement;
   const siblings = [...(row?.children ?? [])] as HTMLElement[];
-  if (!real || siblings.some(({ dataset }) => dataset.real === real)) {
+  const home = homeOf(card);
+  // In another project, while the chat's own may have a file of this name, too.
+  const isAway = home !== undefined && !real.startsWith(`${home}/`);
+  // `out/index.html` was never made, and only another project has an `index.html`.
+  const isOther = moved && isAway && !endsIn(real, target.path);
+  if (!real || isOther || siblings.some(({ dataset }) => dataset.real === real)) {
     (siblings.length === 1 ? row : card)?.remove();
     return;
   }
   card.dataset.real = real;
-  const home = homeOf(card);
-  // In another project, while the chat's own may have a file of this name, too.
-  const isAway = home !== undefined && !real.startsWith(`${home}/`);
   const [[, apart] = []] = (isAway && (await answerOf(() => sundrel().namesApart([real], home)))) || [];
   if (apart) card.querySelector('.file-card-name')?.replaceWith(fileName('file-card-name', apart));
   card.hidden = false;
