@@ -29,7 +29,9 @@ const TREE = {
     scripts: {
       lint: 'node -e 1',
       invoice: 'node invoice.js',
-      release: 'mkdir -p out && cp shout.js out/release.js && node out/release.js',
+      build: 'mkdir -p out/tools && cp shout.js out/release.js && cp tools/none.py out/tools/none.json',
+      release: 'npm run build && node out/release.js',
+      sums: 'npm run build && echo half > out/sums.csv && node out/release.js',
     },
   }),
   '.gitignore': 'out/\n',
@@ -134,6 +136,8 @@ const LOST: [line: string, failed: string[]][] = [
     `cat > /tmp/mend.py <<'PY'\nopen('invoices/R-1.txt', 'w').write('Half')\nraise ValueError(1)\nPY\n${EDIT}; python3 /tmp/mend.py; ${TESTS}`,
     ['python3 /tmp/mend.py'],
   ],
+  // Beside a build, too, a table is somebody's work.
+  [`${EDIT}; npm run sums; ls`, ['npm run sums']],
   // The shell has emptied the file by then.
   [`${EDIT}; node shout.js > invoices/R-1.txt; ls`, ['node shout.js > invoices/R-1.txt']],
   [`${EDIT}; (python3 tools/half.py); ls`, ['python3 tools/half.py']],

@@ -5,12 +5,32 @@ import { isFolder } from '../../../core/look-up.ts';
 import { disk } from '../../../core/safe/index.ts';
 import { ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import type { RunTime } from '../../evidence/turn/part-notes.ts';
-import { isBuiltKind } from '../../files/index.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { Found } from './open-project.ts';
+import { remadeIn } from './remade-files.ts';
 
-const namesOf = (all: readonly { readonly relative: string }[]): string[] =>
-  all.map(({ relative }) => relative);
+type Written = Parameters<typeof nameToTell>[0];
+
+/** All that a command wrote but its build: that is made anew, and whoever misses a source doesn't look for it. */
+async function workIn(
+  root: string,
+  changesAt: string,
+  { directories, changes }: Exclude<Found, { readonly code: unknown }>,
+  line: string,
+): Promise<readonly Written[]> {
+  const names = changes.map(({ relative }) => relative);
+  const ignored = await ignoredOf(root, [...names, ...directories.map(({ relative }) => `${relative}/`)]);
+  const builds = await remadeIn(
+    root,
+    changesAt,
+    names.filter((name) => ignored.has(name)),
+    line,
+  );
+  return [
+    ...directories.filter(({ relative }) => !ignored.has(`${relative}/`)),
+    ...changes.filter(({ relative }) => !builds.has(relative)),
+  ];
+}
 
 /** Of a deleted file only its folder can tell. */
 function folderOf(changesAt: string, name: string): string {
@@ -26,27 +46,26 @@ export async function isHalfDone(
   root: string,
   changesAt: string,
   found: Found,
+  line: string,
   { summary }: CommandRunResult,
 ): Promise<boolean> {
   const failedDuring = listOf(summary.failedDuring) as readonly RunTime[];
   if ('code' in found || failedDuring.length === 0) return false;
-  const { changes, directories } = found;
-  const folders = namesOf(directories).map((name) => `${name}/`);
-  const ignored = await ignoredOf(root, [...namesOf(changes), ...folders]);
-  const places = changes
-    .filter(({ relative }) => !(ignored.has(relative) && isBuiltKind(relative)))
-    .map(({ relative, made }) => (made?.isGone ? folderOf(changesAt, relative) : relative));
-  return [...places, ...folders.filter((name) => !ignored.has(name))].some((place) => {
+  const work = await workIn(root, changesAt, found, line);
+  return work.some(({ relative, made }) => {
+    const place = made?.isGone ? folderOf(changesAt, relative) : relative;
     const changed = (disk().lstat(join(changesAt, place))?.ctimeMs ?? 0) / 1000;
     return failedDuring.some(({ from, to }) => changed > from && changed <= to);
   });
 }
 
-/** Whoever misses a source doesn't look for its build. */
-export async function changedNames(root: string, found: Found): Promise<readonly string[]> {
+export async function changedNames(
+  root: string,
+  changesAt: string,
+  found: Found,
+  line: string,
+): Promise<readonly string[]> {
   if ('code' in found) return found.files;
-  const all = [...found.directories, ...found.changes];
-  const ignored = await ignoredOf(root, namesOf(all));
-  const work = all.filter(({ relative }) => !(ignored.has(relative) && isBuiltKind(relative)));
-  return (work.length > 0 ? work : all).map(nameToTell);
+  const work = await workIn(root, changesAt, found, line);
+  return (work.length > 0 ? work : [...found.directories, ...found.changes]).map(nameToTell);
 }

@@ -254,11 +254,11 @@ export async function prepareCopy(
     const unapplied = (code: string, files: readonly string[]) =>
       extended(pending(code, 'NOT_APPLIED', files), loss);
     // `sed -i s/a/b/ x && npm test`: the tests failed, and the edit is made all the same.
-    const mayKeep = result.outcome === 'FAILED' && !(await isHalfDone(root, changesAt, found, result));
+    const mayKeep = result.outcome === 'FAILED' && !(await isHalfDone(root, changesAt, found, line, result));
     const hasEdited = mayKeep && (!onlyRuns || MENDS.test(line)) && !('code' in found);
     if (result.outcome !== 'SUCCEEDED' && !(hasEdited && found.changes.length > 0)) {
       // What a run leaves behind, such as an empty cache folder, is nobody's wish.
-      const files = onlyRuns ? [] : await changedNames(root, found);
+      const files = onlyRuns ? [] : await changedNames(root, changesAt, found, line);
       const failed = unapplied('TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED', files);
       return failed.value?.refusal ? failed : extended(failed, limitOf(result));
     }
@@ -274,7 +274,9 @@ export async function prepareCopy(
         appliedFiles: 0,
         ...(!('code' in found) && { notAppliedFiles: found.directories.length + found.changes.length }),
       };
-      const unkeptFiles = onlyRuns ? [] : (await changedNames(root, found)).slice(0, NAMED_MAX);
+      const unkeptFiles = onlyRuns
+        ? []
+        : (await changedNames(root, changesAt, found, line)).slice(0, NAMED_MAX);
       return extended(result, { ...counts, ...(unkeptFiles.length > 0 && { unkeptFiles }) }, counts);
     }
     if ('code' in found) {

@@ -9,10 +9,11 @@ import { isBuiltKind, isDatabase, isOfficeKind, isTable, isTypedKind } from '../
 
 const HEAD_BYTES = 4;
 
+/** With a slash at their ends: git takes `out/` for a folder also where the project lacks it. */
 const foldersAbove = (name: string): string[] =>
   dirname(name)
     .split(sep)
-    .map((_, at, names) => names.slice(0, at + 1).join(sep));
+    .map((_, at, names) => `${names.slice(0, at + 1).join(sep)}/`);
 
 /**
  * `ignored`: what a command has written where git ignores it, below `changes`. A file that the line itself names is the agent's
