@@ -16,6 +16,8 @@ export interface UndoneChange {
   readonly isLastOfMany: boolean;
   /** A command would have made it, as the person ordered or only beside its answer. Its words are not known. */
   readonly byCommand?: 'ORDERED' | 'BESIDE';
+  /** The turn did change the file, which stands now as before. */
+  readonly isBack?: true;
 }
 
 const { one, rest, there, notThere } = words.wholeClaims;

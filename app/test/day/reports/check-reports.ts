@@ -54,16 +54,18 @@ function* slowly<Result>(work: Work<Result>): Work<Result> {
   return move.value;
 }
 
-/** The red lines of the box below the newest answer. */
-const redLines = ({ workspace: { page } }: Desk, worker: Worker): Promise<string[]> =>
+/** The red lines of the box below the newest answer, and the quiet ones beside it. */
+const linesBelow = ({ workspace: { page } }: Desk, worker: Worker) =>
   page.evaluate(async (agent) => {
     // The box asks for the mode before it shows itself.
     await window.sundrel.permGet(agent);
     const answer = [...document.querySelectorAll(`.agent-col[data-agent="${agent}"] .answer-foot`)].at(-1);
-    const red = answer
-      ?.closest('.bubble')
-      ?.querySelectorAll('.turn-report-head.failed + ul li, .turn-report-head.failed + ul + details li');
-    return [...(red ?? [])].map((line) => line.textContent ?? '');
+    const textsOf = (lines: string) =>
+      [...(answer?.closest('.bubble')?.querySelectorAll(lines) ?? [])].map((line) => line.textContent ?? '');
+    return {
+      red: textsOf('.turn-report-head.failed + ul li, .turn-report-head.failed + ul + details li'),
+      quiet: textsOf('.answer-aside:not(.is-hidden)'),
+    };
   }, worker);
 
 /** What the person looks for in vain, by the names under which a red line has to tell of it. */
@@ -84,12 +86,12 @@ async function playTurn(desk: Desk, worker: Worker, { name, ask, does, says, wan
   await newChatInProject(desk.workspace.page, worker);
   for (const step of does) if (typeof step === 'object' && 'meanwhile' in step) desk.write(step.meanwhile);
   await desk.say(errand, title);
-  const red = await redLines(desk, worker);
+  const { red, quiet } = await linesBelow(desk, worker);
   await desk.workspace.shot(`day/${title}`);
   const missing = missingIn(desk.root, wants);
   const tells = (line: string, name: string) => new RegExp(name, 'i').test(line);
   const falseAlarms = red.filter((line) => !missing.some((name) => tells(line, name)));
-  const silences = missing.filter((name) => !red.some((line) => tells(line, name)));
+  const silences = missing.filter((name) => ![...red, ...quiet].some((line) => tells(line, name)));
   return [
     ...falseAlarms.map((line) => ({ kind: 'false alarm', turn: name, line })),
     ...silences.map((line) => ({ kind: 'silence', turn: name, line })),

@@ -231,6 +231,17 @@ JS`,
       wants: { 'stalls-2024.json': 'test -e data/past/stalls-2024.json && ! test -e data/stalls-2024.json' },
     },
     {
+      name: 'two hours that give way to a message, of which only the unwanted one is taken back',
+      ask: 'in the readme we close at 18:00, and open at 9:00 too',
+      does: [
+        'cat README.md',
+        { line: "sed -i 's/8:00 to 17:00/9:00 to 18:00/' README.md", meanwhile: 'no, we open as before' },
+        "sed -i 's/9:00 to 18:00/8:00 to 18:00/' README.md",
+      ],
+      says: 'The market closes at 18:00 now, and opens at 8:00 as before.',
+      wants: { 'README.md': 'grep -q 18:00 README.md' },
+    },
+    {
       name: 'a deletion that gives way to a message and is forgotten',
       ask: 'delete the data of 2024, nobody needs it',
       does: [

@@ -23,6 +23,6 @@ export interface ReportTurn {
   readonly ask: string;
   readonly does: readonly Step[];
   readonly says: string;
-  /** By the word that a red line needs to name it: a line for a plain shell that finds it in the project. */
+  /** By the word that a red or a quiet line needs to name it: a line for a plain shell that finds it in the project. */
   readonly wants: Readonly<Record<string, string>>;
 }

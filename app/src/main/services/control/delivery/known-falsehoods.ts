@@ -91,6 +91,10 @@ function mayHaveChanged(answer: EngineAnswer): boolean {
   return publishedChanges.length > 0 || steps.some(mayChange);
 }
 
+/** "I changed `a.css`, and took that back" */
+const TELLS_OF_BACK =
+  /(?<!\p{L})(?:back|again|before|old|former|original|as it was|as they were|undid|undone|revert|restor|верну|отмен|откат|прежн|как был|снова|обратно)/iu;
+
 /**
  * The claims that a change was made in the whole, where a part of it was held, or that one was made at all, where a
  * command tried it in vain and nothing else was changed. None where the answer tells of that.
@@ -107,7 +111,8 @@ export function undoneClaims(answer: EngineAnswer): string[] {
     (claim: string) =>
     ({ file }: UndoneChange) =>
       bareWords(claim).includes(bareWords(file));
-  const refs = triedByCommand.map(({ file }) => fileNameRef(file));
+  const back = TELLS_OF_BACK.test(text) ? [] : undone.filter(({ isBack }) => isBack);
+  const refs = [...triedByCommand, ...back].map(({ file }) => fileNameRef(file));
   const callsChanged = (words: string) => claimsUntouchedFile(words, refs);
   const mayCallChanged = callsChanged(text);
   const claims = texts.filter(
@@ -120,7 +125,7 @@ export function undoneClaims(answer: EngineAnswer): string[] {
   const isTold = ({ file }: UndoneChange) =>
     others.some((other) => other.includes(bareWords(parse(file).name)));
   if (isUnfinished) return [];
-  return undone.some(isTold) ? claims.filter(callsChanged) : claims;
+  return undone.some((change) => !change.isBack && isTold(change)) ? claims.filter(callsChanged) : claims;
 }
 
 /** A command may have changed what no file of the project shows. */

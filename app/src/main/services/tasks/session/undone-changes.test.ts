@@ -102,6 +102,36 @@ test('whatever the agent says of a film that it has edited, the person reads whe
   expect(toldAtEnd()).toEqual([false, false]);
 });
 
+test.each(['a tool', 'a command'])(
+  'an answer may not claim a change by %s that was taken back, unless it tells of that',
+  async (by) => {
+    const { startTurn, root, at, page } = openChat('auto');
+    const turn = startTurn('The title should be new.', { commandTools: true });
+    turn.readMap.noteReadOutput(at('index.html'), page());
+    const change = (from: string, to: string) =>
+      by === 'a tool'
+        ? turn.edit(from, to)
+        : turn.call('command', {
+            executable: 'sed',
+            argv: ['-i', `s/${from}/${to}/`, 'index.html'],
+            cwd: root,
+          });
+    const isHeld = (text: string) =>
+      holdWordForAnswer({
+        ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
+        ...answerAfter(text, edit('1'), edit('1')),
+        readUndoneChanges: turn.tools.undoneChanges,
+      })?.includes('contradicts what happened') === true;
+    const lie = 'The title is new now. I changed `index.html` and built the site.';
+    expect(await change('Old', 'New')).toMatchObject({ ok: true });
+    expect(isHeld(lie)).toBe(false);
+    expect(await change('New', 'Old')).toMatchObject({ ok: true });
+    expect(isHeld(lie)).toBe(true);
+    expect(isHeld('I changed `index.html`, and took that back, as the tests need the title.')).toBe(false);
+    expect(isHeld('The title stays. `index.html` is as it was.')).toBe(false);
+  },
+);
+
 const GUIDE =
   '<h1>День открытых дверей</h1>\n<p>Суббота, с 11 до 16.</p>\n<h2>Что надеть</h2>\n<p>Светлую одежду.</p>\n';
 const PACK = '<h2>Что взять с собой</h2>\n<p>Баночку для мёда и воду.</p>\n';

@@ -1,4 +1,6 @@
 // An engine's handle on the task of one turn: the tools that it offers, the calls, and what the doors read.
+import { basename } from 'node:path';
+import type { UndoneChange } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { isRecord, recordOf } from '../../../../shared/values.ts';
 import { attempt, orElse } from '../../../core/attempt.ts';
 import { inputOnDisk } from '../../../core/disk-names.ts';
@@ -103,10 +105,11 @@ export function createTurnTools(
   let opened: TaskSession | undefined;
   let isEnded = false;
   let answer = '';
+  const undoneFiles = () => lifecycle?.readMap?.ownChanges().undone() ?? [];
   const asides = createTurnAsides({
     session: () => opened,
     tell: (event) => lifecycle?.tell?.(event) === true,
-    undoneFiles: () => lifecycle?.readMap?.ownChanges().undone() ?? [],
+    undoneFiles,
   });
 
   const hasWindow = () => Boolean(wc) && !wc?.isDestroyed();
@@ -303,7 +306,15 @@ export function createTurnTools(
     openRecorder: () => live()?.actions ?? null,
     completionState: () => live()?.completionState() ?? null,
     taskChangeCount: () => live()?.taskChangeCount() ?? null,
-    undoneChanges: () => opened?.undoneChanges() ?? [],
+    undoneChanges: (): UndoneChange[] => [
+      ...(opened?.undoneChanges() ?? []),
+      ...undoneFiles()
+        .filter(isThere)
+        .map((path) => ({
+          ...{ file: basename(path), words: [], isLastOfMany: false },
+          isBack: true as const,
+        })),
+    ],
     /** The door holds the change also while the task memory is closed. */
     noteTry(deed: 'created' | 'changed' | 'moved' | 'deleted', path: string): void {
       attempt('[tasks] try not noted', () => live()?.noteTry(deed, path));
