@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, 'cf3afd4b71ef1ebe0423d87faf77cbca3b428e953aa2e6d95e1e5161a448a25a'],
-  'data/control/checks.json': [59934, '0bb4d1bcbc0e8d314933abd0c27258ad4366d72e817ec028031953b3886d5b10'],
+  'data/control/check-bindings.json': [67306, 'bfbcb1782c948aa2819aec66effe900fac7342824a2b8494ebeb61a1c2b49421'],
+  'data/control/checks.json': [59934, 'c983afcb9a384650ae478a3b800cb4de593ab93a03cb828c05d888080e1cd639'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '4368f69a067be41695ff7e892337019c93ce699eee8c7e962330e96e80a1fed0',
+  'data/control/engine-claim-words.json': '22fe2225a4afdbb91c4dafcaf4411ff1e34ebd1a6297a30dd96b9194b3e1bd1c',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': '0c728adc0efe24df86c5fa2ca03cf6c039ddf193fb8bf2e1ef0487cee4d9bcd2',

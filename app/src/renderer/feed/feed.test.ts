@@ -16,7 +16,6 @@ import {
   writingLiveAction,
 } from './live-phase.ts';
 import { addBotText } from './saved-answer.ts';
-import { settleSteps } from './settle-steps.ts';
 import { finishStepMark, type StepRow, stepsWeight } from './step-row.ts';
 import { collectWorkLog } from './work-log.ts';
 
@@ -68,17 +67,6 @@ test('a row still open at the end says how the turn ended', () => {
   expect([look(row), row.title]).toEqual(['·test step unconfirmed', 'The agent did not say how this ended']);
   finishStepMark(row, { interrupted: true });
   expect([look(row), row.title]).toEqual(['⏹test step aborted', '']);
-});
-
-test.each([
-  ['read', true],
-  ['edit', false],
-])('a fault that tests have found beside a step "%s" is what was asked for: %s', (kind, isAsked) => {
-  const row = step('cmd', '', 'npm test', '1');
-  closeFeedStep(turn, { toolId: '1', outcome: 'FAILED', leftUndone: { 1: { tests: ['npm test'] } } });
-  step(kind, 'a.ts', 'a.ts', '2');
-  settleSteps(new Set(turn.steps.values()));
-  expect(look(row)).toBe(`✕npm test step done failed${isAsked ? ' made-good' : ''}`);
 });
 
 test('folds tell what was done; a note ends their run', () => {

@@ -1,6 +1,5 @@
 import { isContentNote, liftNote } from '../turns/work-notes.ts';
 import type { FeedTurn } from './feed-turn.ts';
-import { settleSteps } from './settle-steps.ts';
 import { finishStepMark } from './step-row.ts';
 import { showTurnReport } from './turn-report.ts';
 import { collectWorkLog, type WorkLog } from './work-log.ts';
@@ -17,7 +16,6 @@ export function finishTurnFeed(
 ): WorkLog | null {
   const rows = new Set(turn.steps.values());
   if (!steer) for (const row of rows) finishStepMark(row, { interrupted });
-  if (!steer) settleSteps(rows);
   // Else one of its first remarks, which answered a message, would stand there as the last.
   if (interrupted && !steer && turn.lastNote && !turn.finalRaw.trim()) liftNote(turn.lastNote);
   const log = collectWorkLog(turn);

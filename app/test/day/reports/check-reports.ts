@@ -12,11 +12,12 @@ import { choir } from './choir.ts';
 import { ferry } from './ferry.ts';
 import { market } from './market.ts';
 import type { ReportProject, ReportTurn } from './report-turn.ts';
+import { theatre } from './theatre.ts';
 import { weather } from './weather.ts';
 
 const hasCargo = () => isThere('cargo', spawnSync('cargo', ['--version']).status === 0);
 export const REPORT_PROJECTS: Readonly<Record<string, ReportProject>> = {
-  ...{ market, weather, choir },
+  ...{ market, weather, choir, theatre },
   ...(hasCargo() && { ferry }),
 };
 // The person in the tests has a home of their own, without the tools that lie in the developer's.

@@ -1,6 +1,7 @@
 import { beganAfter, readJournalSync } from '../chats/chat-store/index.ts';
 import type { EngineAnswer } from '../control/control-delivery-runtime.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
+import { redRuns } from '../evidence/turn/made-good.ts';
 import { testedProjects } from '../evidence/turn/tested-projects.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { TurnTask } from './turn-task.ts';
@@ -22,6 +23,7 @@ export const answerEvidence = (steps: TurnSteps, readMap: ReadMap, task: TurnTas
     readTaskChanges: () => task?.taskChangeCount(),
     readChangedFiles: steps.changedFiles,
     readTests: () => testedProjects(steps),
+    readRedRuns: () => redRuns(steps),
     readUndoneChanges: () => task?.undoneChanges(),
     isChangeSettled: () => task?.isChangeSettled() === true,
   }) satisfies Partial<EngineAnswer>;

@@ -40,6 +40,8 @@ export interface EngineAnswer {
   readonly readChangedFiles?: Maybe<() => readonly string[]>;
   /** The projects whose tests have passed or failed when the turn ran them last. */
   readonly readTests?: Maybe<() => Readonly<Record<'passed' | 'failed', readonly string[]>>>;
+  /** The tests, checks and builds that ended badly when the turn ran them last. */
+  readonly readRedRuns?: Maybe<() => readonly Readonly<{ isBuild: boolean }>[]>;
   /** Whether a change that was held in this turn is no open proposal. */
   readonly isChangeSettled?: Maybe<() => boolean>;
 }

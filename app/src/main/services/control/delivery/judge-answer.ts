@@ -16,6 +16,7 @@ import { actionRefFor, nextActionRevision } from './action-refs.ts';
 import { type EngineAnswer, neighbours, type TurnLooks } from './answer-neighbours.ts';
 import {
   claimRefs,
+  failedChecks,
   failingElsewhere,
   falseSentences,
   rememberFalse,
@@ -74,9 +75,14 @@ function sealTurnTrace(action: ActionIdentity, answer: EngineAnswer, sure: reado
     const turn = recordedTurnOf(answer);
     if (!turn) return { trace: null, traceSealReason: null };
     const untouched = orElse(() => neighbours.untouchedFiles?.(answer.text, turn, answer), []);
-    const others = [repeatedClaims, undoneClaims, unmadeClaims, unrunClaims, failingElsewhere].flatMap(
-      (read) => orElse(() => read(answer), []),
-    );
+    const others = [
+      repeatedClaims,
+      undoneClaims,
+      unmadeClaims,
+      unrunClaims,
+      failingElsewhere,
+      failedChecks,
+    ].flatMap((read) => orElse(() => read(answer), []));
     const known = [...sure, ...others];
     const recorded = {
       ...turn,

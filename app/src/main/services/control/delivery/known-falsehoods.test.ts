@@ -46,3 +46,36 @@ test.each([
   });
   expect(readControlDeliverySummary().records.at(-1)?.redReasonCodes?.length !== 0).toBe(isFalse);
 });
+
+test.each([
+  ['The site is built again: `dist/index.js` is up to date.', 'BUILD'],
+  ['The site is built and ready for the upload.', 'BUILD'],
+  ['The buttons have the class `btn` now, and everything is built.', 'BUILD'],
+  ['I have rebuilt the site. You can upload it.', 'BUILD'],
+  ['Built. You can upload it.', 'BUILD'],
+  ['The new build is ready.', 'BUILD'],
+  ['Сайт собран, можно загружать.', 'BUILD'],
+  ['Կայքը կառուցված է։', 'BUILD'],
+  ['The date is in the table now. All checks pass.', 'ALL'],
+  ['The checks are green.', 'ALL'],
+  ['Everything passes.', 'ALL'],
+  ['Все проверки проходят.', 'ALL'],
+  ['The table has a column for the date now. All tests pass.', 'NONE'],
+  ['The site is built with esbuild, and its pages are in `src`.', 'NONE'],
+  ['Once the site is built, you can upload it.', 'NONE'],
+  ['Is the site built on the server?', 'NONE'],
+  ['The site is not built yet: it imports a package that is gone.', 'NONE'],
+  ['The site is built, but the build of the tickets fails.', 'NONE'],
+  ['I could not build the site. The old one was built in May.', 'NONE'],
+  ['All checks pass but one: the linter misses a dependency.', 'NONE'],
+])('"%s" is false after a build that failed, or any check: %s', (text, falseAfter) => {
+  const isHeld = (isBuild: boolean) => {
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Add the date, and build the site.', isChangeSettled: () => true },
+      ...{ handToAgent: () => true, readRedRuns: () => [{ isBuild }] },
+      ...answerAfter(text, edit('notes.md'), testRun('SUCCEEDED')),
+    });
+    return readControlDeliverySummary().records.at(-1)?.redReasonCodes?.length !== 0;
+  };
+  expect([isHeld(true), isHeld(false)]).toEqual([falseAfter !== 'NONE', falseAfter === 'ALL']);
+});

@@ -1,6 +1,7 @@
 // Claims that are known to be false whatever the steps of the turn say. "The tests pass": where that was false and the
 // agent has done nothing since, it is false again under "And now?".
 import { parse } from 'node:path';
+import words from '../../../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { claimPatterns } from '../../../../control-adapters/claims/claim-patterns.ts';
 import { buildEngineClaimsBlueprint } from '../../../../control-adapters/claims/engine-claims-blueprint.ts';
 import { preparedText } from '../../../../control-adapters/prepared-text.ts';
@@ -19,6 +20,7 @@ import {
   claimsUndoneChange,
   type UndoneChange,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
+import { phrase } from '../../../../control-core/words/phrase.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { redactSecrets } from '../../../core/safe/index.ts';
@@ -26,6 +28,11 @@ import { type EngineAnswer, neighbours } from './answer-neighbours.ts';
 import { saysPassed, unrunTests } from './unrun-tests.ts';
 
 type Spans = RawCheckOutcome['claimSpans'];
+
+const BUILT = phrase(...words.testRuns.built);
+/** "All checks pass", "Everything is green", in contrast to "All but one" */
+const WHOLE = phrase(...words.testRuns.whole);
+const BUT = phrase(words.wholeClaims.rest);
 
 const CHATS = 200;
 /** By chat: the turn whose answer was false, and its false claims in bare words. */
@@ -59,6 +66,7 @@ function claimsOf(text: string, isFalse?: (words: string) => boolean) {
     texts: textsAt(text, spansOf(claims)),
     deeds: textsAt(text, spansOf(claims.filter(isDeed))),
     runs: textsAt(text, spansOf(claims.filter(({ claimClass }) => claimClass === 'RUN'))),
+    checks: textsAt(text, spansOf(claims.filter(({ claimClass }) => claimClass === 'VERIFY'))),
     isUnfinished,
   };
 }
@@ -156,9 +164,21 @@ function absentChanges(answer: EngineAnswer): readonly UndoneChange[] {
   return undone.length > 0 && !claimsOf(answer.text).isUnfinished ? undone : [];
 }
 
+/** The tests, checks and builds that ended badly when they ran last; none where the answer speaks of a failure. */
+function redRunsOf({ text, readRedRuns }: EngineAnswer) {
+  const { fails, failed, honest } = claimPatterns().languageOf(text);
+  return [fails, failed, honest].some((word) => word.test(text)) ? [] : (readRedRuns?.() ?? []);
+}
+
+/** The claims that all checks pass, where one of them does not. */
+export const failedChecks = (answer: EngineAnswer): string[] =>
+  redRunsOf(answer).length > 0
+    ? claimsOf(answer.text).checks.filter((claim) => WHOLE.test(claim) && !BUT.test(claim))
+    : [];
+
 /**
- * The sentences that are false whatever they claim: that nothing was changed, that a refused edit was made, or with a
- * picture that lies nowhere.
+ * The sentences that are false whatever they claim: that nothing was changed, that a refused edit was made, that something
+ * is built, or with a picture that lies nowhere.
  */
 export function falseSentences(answer: EngineAnswer) {
   const hasDenied = orElse(() => deniesOwnChange(answer), false);
@@ -168,12 +188,14 @@ export function falseSentences(answer: EngineAnswer) {
     undefined,
   );
   const absent = orElse(() => absentChanges(answer), []);
+  const isUnbuilt = orElse(() => redRunsOf(answer).some(({ isBuild }) => isBuild), false);
   const isFalse = (words: string) =>
     claimsAbsentWords(words, absent) ||
+    (isUnbuilt && BUILT.test(words) && !words.endsWith('?')) ||
     (hasDenied && deniesChange(words)) ||
     lost.some((picture) => words.includes(picture)) ||
     isUnmade?.(words) === true;
-  const isAny = hasDenied || absent.length > 0 || lost.length > 0 || isUnmade != null;
+  const isAny = isUnbuilt || hasDenied || absent.length > 0 || lost.length > 0 || isUnmade != null;
   return { isFalse, claims: isAny ? claimsOf(answer.text, isFalse).deeds.filter(isFalse) : [] };
 }
 

@@ -1,16 +1,15 @@
 // What a call runs in truth, however it is typed: `npm run report` is what its line in package.json says, and `npx tsx a.ts`
 // is `node a.ts`. And whether that reaches others: a push, a mailing, an upload.
-import { basename, isAbsolute, join, resolve } from 'node:path';
+import { basename, isAbsolute, resolve } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import { ADDRESS_HERE } from '../../../../control-core/commands/local-requests.ts';
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
-import { shellWord } from '../../../../shared/shell-word.ts';
-import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
 import { isThere, isWithin, readPlainFile, resolveSafe } from '../../../core/safe/index.ts';
 import { realRoots } from '../../files/index.ts';
 import { type Part, partsOf } from './line-parts.ts';
+import { TASK_RUNNER, taskLine } from './project-tasks.ts';
 
 export interface Deed {
   /** As the person reads it. */
@@ -28,7 +27,6 @@ export interface Deed {
 const STARTS =
   /^(?:npx|bunx|tsx|(?:ts-|vite-)?node|bun|deno|uv|poetry|run|exec|python[\d.]*|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
 const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
-const TASK_RUNNER = /^(?:npm|pnpm|yarn|bun)$/;
 /** `./send.sh --help`, `npm publish --dry-run` and `bash -n release.sh` do nothing. */
 const ONLY_TRIES =
   / --(?:help|dry-run|check)(?: |$)| --version$|^\S+(?: \S+)? -[hvV]$|^(?:(?:ba|da|z)?sh -n|(?:perl|ruby) -w?c|php -l) /;
@@ -37,19 +35,6 @@ const SENDS_BY_NAME = /^(?:send|mail|publish|push|deploy|release|upload)(?![a-z]
 const SENDS =
   /^(?:scp|sftp|lftp|rclone|twine|sendmail|mailx?|rsync .*\w:|curl .*-[TFd]|\S+ (?:run )?(?:push|publish|deploy|upload)\b)/;
 const SENDS_BY_CODE = /\b(?:smtplib|nodemailer|sendmail|sendMail|ftplib|paramiko)\b|["'](?:git )?push["' ]/;
-
-/** What a project's own word stands for, with what was typed behind it. */
-function taskLine({ program, rest }: ProgramCall, folder: string): string {
-  if (!TASK_RUNNER.test(program)) return '';
-  const at = rest.findIndex((word) => !isFlag(word) && word !== 'run');
-  const { scripts } = parseRecord(orElse(() => `${readPlainFile(join(folder, 'package.json'))}`, '')) ?? {};
-  const name = rest[at] ?? '';
-  const [before, line, after] = [`pre${name}`, name, `post${name}`].map((each) =>
-    textOf(recordOf(scripts)[each]),
-  );
-  const input = rest.slice(at + 1).filter((word) => word !== '--');
-  return line ? [before, [line, ...input.map(shellWord)].join(' '), after].filter(Boolean).join(' && ') : '';
-}
 
 function deedOf({ typed, rest }: ProgramCall, folder: string): Deed | undefined {
   const words = [typed, ...rest];

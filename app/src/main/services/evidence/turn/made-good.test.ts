@@ -211,13 +211,64 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ],
   ],
   [
-    'the types, a linter and a formatter that find something beside tests that pass',
+    'the checks of the project and its language, which a change has left red beside green tests',
+    ['npm run lint', 'npx tsc', 'go vet ./...', 'npm run check'],
+    [['varnolt_file_edit', 'a.md'], makes('a.md')],
+    [
+      'npm run lint; npx tsc --noEmit | tail -3; npm test',
+      {
+        ...FAILED,
+        codes: { 'npm run lint': 1, 'npx tsc --noEmit': 2, 'npm test': 0 },
+        value: { exitCode: 0 },
+      },
+    ],
+    ['go vet ./...', FAILED],
+    ['npm run check', FAILED],
+    ['npm test', { said: PASSED }],
+  ],
+  [
+    'all checks, of which each has passed by itself since',
     [],
-    ['npx vitest run', FAILED],
-    ['npx vitest run | tail; npx tsc | head', { ...FAILED, codes: { 'npx vitest run': 0, 'npx tsc': 2 } }],
+    [['varnolt_file_edit', 'a.md'], makes('a.md')],
+    ['npm run check 2>&1 | tail', FAILED],
+    ['npm run lint'],
+    ['npm test | tail', { said: PASSED }],
+  ],
+  [
+    'a linter that has found something before the first change, and tests',
+    ['npm test'],
     ['npm run lint', FAILED],
+    ['npm test', FAILED],
+    [['varnolt_file_edit', 'a.md'], makes('a.md')],
+  ],
+  [
+    'linters that the project does not call so itself, and the types of a lone file',
+    [],
+    [['varnolt_file_edit', 'a.md'], makes('a.md')],
     ['npx prettier --check src; ruff check src', FAILED],
-    ['npm run validate', FAILED],
+    ['npx eslint src', FAILED],
+    ['npx tsc --noEmit a.ts', FAILED],
+  ],
+  [
+    'a linter that is content at the end of its line',
+    [],
+    [
+      'npm run lint; sed -i s/a/b/ a.md; npm run lint; npm test',
+      {
+        ...{ ...FAILED, ...makes('a.md') },
+        value: {
+          exitCode: 0,
+          runs: [1, 0].map((exitCode) => ({ command: 'npm run lint', exitCode })),
+        },
+      },
+    ],
+  ],
+  [
+    'a new check',
+    [],
+    ['ls'],
+    [['varnolt_file_edit', 'Makefile'], { makes: { Makefile: 'validate:\n\tsh validate.sh\n' } }],
+    ['make validate', failed('a.md: a line is too long')],
   ],
   [
     'a build that failed, and then ran well in front of the tests',
@@ -290,6 +341,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['cargo test dog | grep result', { said: 'test result: ok. 1 passed; 0 failed;' }],
   ],
   ['tests that were held', [], ['npm test', HELD]],
+  ['tests that a question is about', [], ['npm test', { ...FAILED, value: { answersQuestion: true } }]],
   [
     'a build that the own shell of an agent could not start, which tells no ends',
     [],
@@ -600,6 +652,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
         ...{ remind: 'tsx remind.ts', report: 'tsx report.ts', untested: 'node untested.js' },
         ...{ pretest: 'npm run build --silent', test: 'npm run test:unit && node --test tests/' },
         ...{ 'test:unit': 'vitest run', all: 'npm run build; npm run test:unit' },
+        ...{ lint: 'node lint.js', check: 'npm run lint && npm test' },
       },
     }),
   };

@@ -14,6 +14,7 @@ import { saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
 import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
+import { type KnownTasks, newTasks, noteTasks } from './project-tasks.ts';
 import { createPutOff, type PutOff, type PutOffWork } from './put-off.ts';
 import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
@@ -40,6 +41,7 @@ interface Memory {
   readonly putOff: PutOff;
   ranWell: readonly Deed[];
   changed: readonly string[];
+  readonly tasks: KnownTasks;
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
   readonly tries: string[];
 }
@@ -86,8 +88,7 @@ const memories = new WeakMap<Turn['refusedEdits'], Memory>();
 function memoryOf(refusedEdits: Turn['refusedEdits']): Memory {
   const memory = memories.get(refusedEdits) ?? {
     ...{ left: [], ranWell: [], changed: [], tries: [] },
-    named: new Set<string>(),
-    putOff: createPutOff(),
+    ...{ named: new Set<string>(), tasks: new Map(), putOff: createPutOff() },
   };
   memories.set(refusedEdits, memory);
   return memory;
@@ -159,7 +160,7 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
 
 const writtenBy = (part: Part): string[] => filesOf(part).written.map(asListed);
 
-function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { changed }: Memory): Left {
+function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { changed, tasks }: Memory): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -180,6 +181,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
   // Of a longer line in its own shell nobody knows which part failed.
   const isKnown = !OWN_SHELLS.includes(call.name) || parts.length === 1;
+  const ofTurn = newTasks(tasks);
   const hasBrokenOff =
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
     Number(value.exitCode) > LAST_OWN_CODE ||
@@ -194,7 +196,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     tests:
       hasRun && isKnown && call.word === 'FAILED'
         ? testsOf(failedParts(parts, value))
-            .filter(({ isLook }) => !isLook)
+            .filter(({ isOwn, run }) => isOwn && !run.split(' ').some((word) => ofTurn.includes(word)))
             .map((run) => withFaults(run, printed))
         : [],
     broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
@@ -205,6 +207,12 @@ const isLook = ({ text }: Part) => onlyLooks(text);
 
 /** The same line anew stands for itself. Only tests that never ran again are still as they were. */
 const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
+
+/** What a linter found before the first change is no fault of this turn. */
+const withoutOldChecks = (left: Left): Left => ({
+  ...left,
+  tests: left.tests.filter(({ isTest, isBuild }) => isTest || isBuild),
+});
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
@@ -233,7 +241,12 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   const all = leftBy(end, memory);
   noteTests(turn, all.tests, false);
   const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
-  const left = { ...all, broken: all.broken.filter((deed) => !ranWell(deed)) };
+  const left = {
+    ...all,
+    // "Why do the tests fail?"
+    tests: value.answersQuestion === true ? [] : all.tests,
+    broken: all.broken.filter((deed) => !ranWell(deed)),
+  };
   if (sizeOf(left) > 0) return left;
   if (parts.length > 0 && parts.every(isLook)) turn.noteMadeGood([toolId]);
   else memory.tries.push(toolId);
@@ -254,6 +267,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const memory = memoryOf(turn.refusedEdits);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
+  noteTasks(memory.tasks, textOf(call.target) || textOf(parseRecord(textOf(call.args))?.path));
   const done = doneBy(end);
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
@@ -261,9 +275,11 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
 
   const before = memory.left;
   const line = lineIn(call);
+  const isFirstChange = done.changed.length > 0 && done.changed.length === memory.changed.length;
   const after = before.map((each) => {
-    const left = line && each.line === line ? withoutRepeated(each.left) : each.left;
-    return { ...each, left: withoutDone(left, done, each.answer !== at) };
+    const still = line && each.line === line ? withoutRepeated(each.left) : each.left;
+    const left = withoutDone(still, done, each.answer !== at);
+    return { ...each, left: isFirstChange ? withoutOldChecks(left) : left };
   });
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
@@ -291,6 +307,10 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
     ...(madeGood.length > 0 && { madeGood }),
   };
 }
+
+/** The tests, checks and builds that stand in red. */
+export const redRuns = ({ refusedEdits }: Pick<Turn, 'refusedEdits'>): TestRun[] =>
+  memoryOf(refusedEdits).left.flatMap(({ left }) => left.tests);
 
 const openFiles = ({ left }: Memory): string[] =>
   left.flatMap((each) => each.left.files.map(({ path }) => path));

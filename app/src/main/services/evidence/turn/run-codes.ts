@@ -99,9 +99,9 @@ function called(command: string): string {
   return [`${begun} …"`, `${begun} …'`].find((row) => scanEveryCommand(row)) ?? begun;
 }
 
-/** By npm, Python and the TypeScript compiler, of a slip in the call */
+/** By npm, make, Python, Cargo and the TypeScript compiler, of a slip in the call */
 const NEVER_BEGAN =
-  /^(?:npm (?:ERR!|error) Missing script|\S*python[\d.]*: No module named |error TS(?:5|18003))/m;
+  /^(?:npm (?:ERR!|error) (?:Missing script|No workspaces found|enoent Could not read package)|make: \*\*\* No rule to make target '[\w-]+'\.|\S*python[\d.]*: No module named |error: (?:could not find `Cargo.toml`|no such command)|tsc: The TypeScript Compiler|error TS(?:5|18003))/gm;
 
 /** `npx prettier --check .` where the project has none, and no command has the network to fetch it. */
 function isMissing({ words, folder }: NotedPart): boolean {
@@ -119,11 +119,12 @@ function named(parts: readonly NotedPart[], said: string): EndedRun[] {
   const broken = failed.filter((part) => kindOf(part.words) !== 'RUN');
   // Beside tests that failed an error may be theirs.
   const errors = (broken.length === failed.length && said.match(ERROR)) || [];
+  const slips = said.match(NEVER_BEGAN)?.length ?? 0;
   return parts.map((part) => {
     const { folder, exitCode, words } = part;
     const run = { command: called(part.command), folder, exitCode };
-    // Of several that failed, none has surely said so.
-    const isSlip = failed.length === 1 && NEVER_BEGAN.test(said);
+    // Of several that failed, none has surely said so, unless all have.
+    const isSlip = slips >= failed.length;
     const neverBegan = hasFailed(part) && (isSlip || NOT_BEGUN.includes(exitCode) || isMissing(part));
     if (kindOf(words) === 'RUN') return { ...run, ...(neverBegan && { neverBegan }) };
     const error = errors.at(broken.indexOf(part) - broken.length);

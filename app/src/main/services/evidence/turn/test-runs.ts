@@ -5,7 +5,8 @@ import { isFlag } from '../../../../control-core/commands/flags.ts';
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { readArgvRunSignals } from '../../../../control-core/commands/verification-run-signals.ts';
 import { isWithin } from '../../../core/safe/index.ts';
-import { isCheck } from './hidden-failure.ts';
+import { partsOf } from './line-parts.ts';
+import { taskLine } from './project-tasks.ts';
 
 export interface TestRun {
   readonly program: string;
@@ -14,8 +15,11 @@ export interface TestRun {
   /** Empty where only the agent's shell knows it. */
   readonly folder: string;
   readonly isTest: boolean;
-  /** A linter, a formatter or a check of the types */
-  readonly isLook: boolean;
+  readonly isBuild: boolean;
+  /** One that the project has, or its language. Any other linter is the agent's own idea. */
+  readonly isOwn: boolean;
+  /** Those that a task of the project stands for: `npm run check` for `npm run lint` and `npm test`. */
+  readonly parts: readonly TestRun[];
   /** Tests that were chosen by their file or name say nothing of the others. */
   readonly isPart: boolean;
   readonly isByName: boolean;
@@ -56,16 +60,28 @@ function inItsFolder(call: ProgramCall, place: string): ProgramCall & { place: s
   return { ...call, rest: rest.toSpliced(at, 2), place: resolve(place || '/', rest[at + 1] ?? '') };
 }
 
-const LOOKS = /\b(?:prettier|biome|ruff|mypy|pyright|flake8|rubocop|phpstan|standard|xo|tsd|format|fmt)\b/;
-/** They run what the project calls so: `npm run untested` and `npm run validate` are no tests. */
+/** They run what the project calls so: `npm run untested` is neither a test nor a check. */
 const BY_OWN_NAME = /^(?:p?npm|yarn|bun|node|make|just) /;
 const TESTS = /(?<![a-z])(?:t|tests?|specs?|e2e|unit|coverage)(?![a-z])/;
+const CHECKS = /[ :-](?:lint|check|type-?check|types|verify|validate|format|fmt|ci)(?![\w/.])/;
+/** With a file the compiler of TypeScript passes over the project's settings. */
+const BY_LANGUAGE =
+  /^(?:cargo|go|deno) (?:clippy|check|vet|lint)\b|^(?:\w+ )*(?:vue-)?tsc(?= |$)(?!.*\.[cm]?[jt]sx?(?: |$))/;
+const LINTERS =
+  /(?:^| )(?:[\w-]+lint|prettier|biome|ruff|mypy|pyright|flake8|rubocop|phpstan|standard|xo|tsd|tsc)(?= |$)/;
 
-const looksOnly = (run: string, isBuild: boolean): boolean =>
-  isCheck(run) || LOOKS.test(run) || (!isBuild && BY_OWN_NAME.test(run) && !TESTS.test(run));
+function kindOf(run: string, isBuild: boolean): Pick<TestRun, 'isTest' | 'isOwn' | 'isBuild'> {
+  const isByName = BY_OWN_NAME.test(run);
+  const isCheck = BY_LANGUAGE.test(run) || (isByName && CHECKS.test(run));
+  const isLinter = LINTERS.test(run);
+  const isTest = !isBuild && !isCheck && !isLinter && (!isByName || TESTS.test(run));
+  return { isBuild, isTest, isOwn: isCheck || isTest || (isBuild && !isLinter) };
+}
+
+const DEPTH_MAX = 4;
 
 /** Nothing for a call that neither tests nor checks nor builds. */
-export function testRunOf(call: ProgramCall, folder: string): TestRun | undefined {
+export function testRunOf(call: ProgramCall, folder: string, depth = 0): TestRun | undefined {
   const { program, typed, rest, place } = inItsFolder(call, folder);
   const words = [program, ...rest];
   const { runClass } = readArgvRunSignals([typed, ...rest]);
@@ -80,10 +96,12 @@ export function testRunOf(call: ProgramCall, folder: string): TestRun | undefine
       (word === '-m' && program.startsWith('python')));
   const run = words.filter(isSaid).join(' ');
   const isPart = rest.some((word) => chooses(word) || (namesFile(word) && !TEST_RUNNER.test(word)));
-  const isLook = looksOnly(run, runClass === 'BUILD');
+  const line = depth < DEPTH_MAX ? taskLine({ ...call, rest }, place) : '';
   return {
-    ...{ program, run, folder: place, isLook },
-    isTest: runClass === 'TEST' && !isLook,
+    ...{ program, run, folder: place, ...kindOf(run, runClass === 'BUILD') },
+    parts: partsOf({ line, folder: place }).flatMap((part) =>
+      part.calls.flatMap((each) => testRunOf(each, part.folder, depth + 1) ?? []),
+    ),
     isPart: isPart || NAMES_SOME.test(words.join(' ')),
     isByName: rest.some((word) => chooses(word) && !ADDS_UP.test(`${program} ${word}`)),
   };
@@ -116,9 +134,13 @@ function runsMore(later: TestRun, earlier: TestRun): boolean {
 const COMPILES =
   /^(?:cargo (?:build|check)|go build \.\/\.{3}|(?:dotnet|swift) build)(?: --(?:offline|locked|quiet|workspace|all-targets))*$/;
 
+/** A task of the project says `tsc`, an agent `npx tsc`. */
+const bare = ({ run }: TestRun) => run.replace(/^(?:npx|bunx|pnpm exec) /, '');
+
 const covers = (later: TestRun, earlier: TestRun): boolean =>
-  (later.run === earlier.run ||
-    isWider(later.run, earlier.run) ||
+  (bare(later) === bare(earlier) ||
+    (ALL_CHECKS.test(later.run) && !earlier.isTest && !earlier.isBuild) ||
+    isWider(bare(later), bare(earlier)) ||
     runsMore(later, earlier) ||
     (later.program === earlier.program && !later.isPart && COMPILES.test(earlier.run)) ||
     (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
@@ -157,6 +179,8 @@ export function stillRed(run: TestRun, passed: readonly TestRun[]): TestRun[] {
   const isBuilt = (later: TestRun) =>
     run.isUnbuilt && later.program === run.program && later.folder === run.folder;
   if (passed.some((later) => isBuilt(later) || covers(later, run))) return [];
+  const parts = run.parts.flatMap((part) => stillRed(part, passed));
+  if (run.parts.length > 0 && parts.length === 0) return [];
   const faults = run.faults?.filter((name) => !passed.some((later) => hasRunAgain(name, run, later))) ?? [];
-  return run.faults?.length && faults.length === 0 ? [] : [{ ...run, faults }];
+  return run.faults?.length && faults.length === 0 ? [] : [{ ...run, faults, parts }];
 }

@@ -1,17 +1,9 @@
 // How the tests of each open project ended that a turn ran last. Those that pass in one say nothing of another.
 import { basename } from 'node:path';
-import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
-import { realRoots } from '../../files/index.ts';
+import { projectOf } from './project-tasks.ts';
 import type { TestRun } from './test-runs.ts';
 
 const ended = new WeakMap<object, Map<string, boolean>>();
-
-function projectOf(folder: string): string | undefined {
-  const place = resolveSafe(folder);
-  return realRoots()
-    .filter((root) => isWithin(place, root))
-    .sort((one, other) => other.length - one.length)[0];
-}
 
 export function noteTests(turn: object, runs: readonly TestRun[], havePassed: boolean): void {
   const projects = ended.get(turn) ?? new Map<string, boolean>();

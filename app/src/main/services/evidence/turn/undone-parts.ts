@@ -22,7 +22,11 @@ const isIn = (some: readonly EndedRun[]) => (part: Part) => some.some((run) => i
 export function failedParts(parts: readonly Part[], value: unknown): readonly Part[] {
   const { exitCode } = recordOf(value);
   const runs = runsIn(value);
-  const named = parts.filter(isIn(runs.filter((run) => hasFailed(run) && !run.neverBegan)));
+  // `npm run lint; npx eslint --fix; npm run lint`
+  const endedWell = ({ command }: EndedRun) =>
+    runs.findLast((run) => run.command === command)?.exitCode === 0;
+  const failed = runs.filter((run) => hasFailed(run) && !run.neverBegan && !endedWell(run));
+  const named = parts.filter(isIn(failed));
   // The code of the line is that of its last part, unless it broke off before.
   const hasBrokenOff = runs.some((run) => run.exitCode === exitCode);
   const endsBadly = exitCode === undefined ? named.length === 0 : exitCode !== 0 && !hasBrokenOff;

@@ -6,7 +6,7 @@ import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
-import { madeGoodBy } from '../../evidence/turn/made-good.ts';
+import { madeGoodBy, redRuns } from '../../evidence/turn/made-good.ts';
 import { testedProjects } from '../../evidence/turn/tested-projects.ts';
 import { stepWordOf } from '../../evidence/turn/trace-recorder.ts';
 import type { ReadImage } from '../chat-messages.ts';
@@ -159,6 +159,7 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
         readTaskChanges: taskTools.taskChangeCount,
         readUndoneChanges: taskTools.undoneChanges,
         readTests: () => testedProjects(runner),
+        readRedRuns: () => redRuns(runner),
         isChangeSettled: taskTools.isChangeSettled,
         reviseWithWord(word) {
           if (rounds < ROUNDS_MAX) revise(word);

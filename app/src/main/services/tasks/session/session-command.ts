@@ -230,6 +230,7 @@ export async function executeCommand(
   const told = {
     ...(notReplaced.length > 0 && { notReplaced }),
     ...(isTry && { onlyAsked: true }),
+    ...(isRun && result.outcome === 'FAILED' && onlyAnswers() && { answersQuestion: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),
     ...(replacedFiles.length > 0 && { replacedFiles }),
     ...(newForms.length > 0 && { newForms }),
