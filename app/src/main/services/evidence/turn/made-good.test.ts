@@ -484,6 +484,12 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ['sed -i s/a/b/ a.md', { ...HELD, code: 'TASK_MESSAGE_ONLY_ASKS' }],
   ],
   ['a file that was to go', ['delete a.md'], ['rm a.md', HELD], ['cat a.md']],
+  [
+    'one that the own shell of an agent may not delete',
+    ['delete a.md'],
+    [['command', 'rm a.md && ls'], HELD],
+    ['sed -i s/a/b/ b.md', makes('b.md')],
+  ],
   ['one that was then to stay', [], ['rm a.md', HELD], ['git show HEAD:a.md > a.md']],
   [
     'a file that was then moved away',

@@ -230,7 +230,6 @@ function vainEditOf({ refusedEdits }: Turn, toolId: string, { value }: Ended): M
 function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
   const { call, parts, hasRun, value, code } = end;
   const isOwnAffair =
-    (OWN_SHELLS.includes(call.name) && !hasRun) ||
     [DECLINED, ...UNWANTED].includes(code) ||
     value.onlyAsked === true ||
     parseRecord(textOf(call.args))?.tryOut === true ||
@@ -238,7 +237,10 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   if (isOwnAffair) turn.noteMadeGood([toolId]);
   if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
   if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
-  const all = leftBy(end, memory);
+  const whole = leftBy(end, memory);
+  const isOwnShell = OWN_SHELLS.includes(call.name) && !hasRun;
+  // A deletion or a push no other command makes either.
+  const all = isOwnShell ? { ...whole, files: whole.files.filter(({ isToGo }) => isToGo) } : whole;
   noteTests(turn, all.tests, false);
   const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
   const left = {
