@@ -224,8 +224,8 @@ test('of what a failed line changed its agent hears the sources, not their build
   const { run, read, at } = openCommands('edits');
   read('greet.txt');
   writeFileSync(at('.gitignore'), 'greet.js\n');
-  const line = 'sed -i s/helo/hi/ greet.txt; node missing.js > greet.js';
-  expect(await run('sh', '-c', line)).toMatchObject({ value: { files: ['greet.txt'] } });
+  const line = 'sed -i s/helo/hi/ greet.txt; node missing.js > greet.js; node missing.js > other.txt';
+  expect(await run('sh', '-c', line)).toMatchObject({ value: { files: ['greet.txt', 'other.txt'] } });
 });
 
 test('what a linter could mend is kept though it leaves a fault, and what a broken line changed is not', async () => {
