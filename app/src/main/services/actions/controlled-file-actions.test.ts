@@ -430,7 +430,7 @@ test('an agent that orders a film hears that it is not there yet', async () => {
       path: at(`Видео/Задания/${name}.json`),
       content: JSON.stringify({ kind: 'timeline', ops: [{ op: 'text', text: 'Sea', at: 1 }], ...more }),
     });
-  const text = expect.stringContaining('not there yet');
+  const text = expect.stringContaining('the film is being built');
   expect(await order('film', { render: true })).toMatchObject({ ok: true, text });
   expect(await order('caption', {})).not.toMatchObject({ text });
 });
