@@ -220,7 +220,7 @@ test('a page with a photo is copied, and its price changed; so are all rows of a
     'head -2 winter.html; head -2 rooms.csv',
     "sed -i 's/80/60/' winter.html && sed -i 's/$/;EUR/' rooms.csv",
   ];
-  for (const line of lines) expect(await run(line)).toMatchObject({ ok: true });
+  for (const line of lines) expect(await run(line)).toMatchObject({ ok: true, code: null });
   expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
   expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
 });
