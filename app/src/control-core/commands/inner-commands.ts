@@ -61,7 +61,13 @@ function readByShell(text: string): string {
   const isShell = ({ program }: ProgramCall) => Object.hasOwn(lists.shellInlineFlags, program);
   if ((worksOutNames(text) && FEEDS_NAMES.test(text)) || programCallsOf(text)?.some(isShell) !== false)
     return text;
-  return withoutLiteralDocuments(text.replace(PRINTED_DOCUMENT, '$(ls)'));
+  return withoutEscaped(withoutLiteralDocuments(text.replace(PRINTED_DOCUMENT, '$(ls)')));
+}
+
+/** `grep "\`" a.md`: behind a backslash such a sign is a letter, unless it stands within other backquotes. */
+function withoutEscaped(text: string): string {
+  const plain = text.replace(/\\[\s\S]/g, (pair) => (/[$`]/.test(pair) ? '%%' : pair));
+  return expandedText(plain).includes('`') ? text : plain;
 }
 
 /** The line with words in place of each `$(…)` that hides nothing. */

@@ -112,6 +112,7 @@ const PLAIN = [
   'start=`date +%s`; sleep 1; echo "$(( $(date +%s) - start )) s"',
   `v=$(node -p "require('./package.json').version"); id=$(uuidgen); echo "$v $id"`,
   `i=$((i+1)); python3 - "$i" <<'PY'\nprint("\`a\`", x[0])\nPY`,
+  'grep -rn "\\`" docs; grep -n \\` a.md; echo "Costs \\$(5) for \\`a\\`, $(date +%F)"',
   "cat > a.txt <<EOF\nDon't forget: $((fee * 2)) euros, $(date +%F)\nEOF",
 ];
 /** There a program runs that nobody could name, or one that a guard looks for stands where words are expected. */
@@ -130,6 +131,13 @@ test('an inner command hides something only where it is not named, or does what 
   const isHidden = (line: string) => readArgvVerbSignals(['bash', '-c', line]).verbState === 'HIDDEN';
   expect(PLAIN.filter(isHidden)).toEqual([]);
   expect(CLOAKED.filter((inner) => !isHidden(`v="$(${inner})"; echo $((i+1))`))).toEqual([]);
+  const escaped = [
+    'echo `echo \\`rm a\\``',
+    'echo "\\\\`rm a`"',
+    'sh -c "echo \\`rm a\\`"',
+    `echo 'a\\'\`rm a\``,
+  ];
+  expect(escaped.filter((line) => !isHidden(line))).toEqual([]);
 });
 
 test.each([
