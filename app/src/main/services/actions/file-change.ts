@@ -14,7 +14,7 @@ import * as edits from '../edits/provider-edits.ts';
 import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { callersWord } from '../evidence/changes/area-brief.ts';
-import { NOTHING_NEW } from '../evidence/changes/code-quality-facts.ts';
+import { NOTHING_NEW, withoutUsers } from '../evidence/changes/code-quality-facts.ts';
 import { isFormatted } from '../evidence/changes/formatted.ts';
 import { relOfPath, walked } from '../evidence/project/project-snapshot.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
@@ -229,12 +229,17 @@ export function followFileChange(
 
   /** A link to what the same command makes or moves leads there once all of it is written. */
   function asWhole(facts: edits.TargetFacts): edits.TargetFacts {
-    const { document } = facts;
+    const { document, quality } = facts;
     const coming = staging?.impactChanges.map((each) => each.path) ?? [];
     const isLost = (place: string) =>
       !coming.some((each) => isWithin(each, place) || each === place + extname(path));
-    if (!document?.brokenPaths) return facts;
-    return { ...facts, document: { ...document, brokenPaths: document.brokenPaths.filter(isLost) } };
+    return {
+      ...facts,
+      document: document?.brokenPaths
+        ? { ...document, brokenPaths: document.brokenPaths.filter(isLost) }
+        : document,
+      quality: quality?.state === 'SCANNED' ? withoutUsers(quality, coming) : quality,
+    };
   }
 
   /** What stood there when the change was proposed still does, and so does the permission. */

@@ -76,6 +76,26 @@ test('only a change of what is exported asks for the consumers, and the word nam
 });
 
 test.each([
+  ['rows: number', 'lines: number', ['list.ts']],
+  ['rows: number', 'rows: string', ['list.ts']],
+  ['rows: number', 'rows: number; more?: string', undefined],
+])('where a type holds `%s` and then `%s`, the users of that member are asked for: %j', (old, now, users) => {
+  const { at } = enabledProject({
+    'list.ts': "import { config } from './config.ts';\nexport const rows = config.rows;",
+    'price.ts': "import { config } from './config.ts';\nexport const price = config.price;",
+  });
+  for (const [open, close] of [
+    ['interface Config {', '}'],
+    ['type Config = {', '};'],
+  ]) {
+    const text = (member: string) => `export ${open} readonly price: number; ${member} ${close}`;
+    const look = qualityFacts(at('config.ts'), text(old), text(now));
+    expect(look).toMatchObject({ exportsChanged: users !== undefined });
+    expect(look?.state === 'SCANNED' && look.consumers.paths).toEqual((users ?? []).map(at));
+  }
+});
+
+test.each([
   ['a.ts', null, 'let a = 1;\nlet b = ;', 1, 2],
   ['a.css', null, 'a {}\n\nb { content: "}"', 1, 3],
   ['a.css', null, 'a { (\n}', 2, 1],

@@ -93,13 +93,21 @@ export function qualityFacts(real: string, before: unknown, after: unknown): Qua
 /** The files that import this one and name something of it that is gone. */
 function usersOf(real: string, gone: readonly string[]): ScanLook {
   const look = consumers(real);
-  const names = gone.map((line) => line.trim());
+  const names = gone.map((line) => (line.split('\t')[0] ?? '').trim());
   if (!names.every((name) => /^[\w$]+$/.test(name))) return look;
   const isConcerned = (path: string) => {
     const text = readText(path);
     return text === null || /\bexport\s*\*/.test(text) || names.some((name) => text.includes(name));
   };
   return { ...look, paths: look.paths.filter(isConcerned) };
+}
+
+/** These are changed along with the file, so the agent knows how they use it. */
+export function withoutUsers(quality: ScannedQuality, changed: readonly string[]): ScannedQuality {
+  const { paths, oneOfMany, ...look } = quality.consumers;
+  const isLeft = (path = '') => !changed.includes(path);
+  const one = isLeft(oneOfMany) ? oneOfMany : undefined;
+  return { ...quality, consumers: { ...look, paths: paths.filter(isLeft), oneOfMany: one } };
 }
 
 function without(list: readonly string[], others: readonly string[]): string[] {

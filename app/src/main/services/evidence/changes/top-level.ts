@@ -3,9 +3,11 @@ import type {
   BindingName,
   Expression,
   Identifier,
+  InterfaceDeclaration,
   Node,
   SourceFile,
   Statement,
+  TypeAliasDeclaration,
 } from '@typescript/typescript6';
 import { sourceParser } from '../../../core/source-parser.ts';
 
@@ -99,6 +101,19 @@ function outline(node: Node, tree: SourceFile): string {
   return pieces.join(' ');
 }
 
+/** An interface, or a type that is an object: who uses one of its members need not know the others. */
+function memberExports(statement: Statement, tree: SourceFile): string[] | undefined {
+  const ts = sourceParser();
+  const typed = ts.isTypeAliasDeclaration(statement) ? statement.type : statement;
+  if (!ts.isInterfaceDeclaration(typed) && !ts.isTypeLiteralNode(typed)) return undefined;
+  const { name } = statement as InterfaceDeclaration | TypeAliasDeclaration;
+  const members = typed.members.map((member) => {
+    const text = outline(member, tree).replace(/[\s,;]+$/, '');
+    return `${member.name?.getText(tree) ?? ''}\t${text}`;
+  });
+  return [name.text, ...members];
+}
+
 /** What the statement gives to other files; undefined when it is no export at all. */
 export function exportsOf(statement: Statement, tree: SourceFile): string[] | undefined {
   const ts = sourceParser();
@@ -110,6 +125,8 @@ export function exportsOf(statement: Statement, tree: SourceFile): string[] | un
     return [`*${moduleSpecifier?.getText(tree) ?? ''}`];
   }
   if (!isExported(statement)) return undefined;
+  const members = memberExports(statement, tree);
+  if (members) return members;
   const names = declarationsOf(statement).map(({ name }) => name.text);
   return names.length > 0 ? names : [outline(statement, tree).slice(0, UNNAMED_EXPORT_CHARS)];
 }
