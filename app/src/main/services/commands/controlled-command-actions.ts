@@ -112,6 +112,8 @@ interface CommandActionFields {
   readonly runner?: SandboxCommandRunner | undefined;
   /** Tells the person what a long command has printed last. */
   tellPrinted?(line: string): void;
+  /** Told of the run before its changes are judged: what the line itself has shown is read. */
+  noteOutput?(ended: CommandRunResult): void;
   /** Asked before each command: a second message may bring more into the turn. */
   attachedFiles?(): readonly string[];
   /** Deletes what is the agent's own. Nothing where the person alone can do that. */
@@ -301,7 +303,7 @@ async function execute(fields: CommandActionFields, args: unknown): Promise<Cont
                 stashWord(input) ??
                 uninstalledWord(result, root) ??
                 networkWord(fields.policy, policy, input, result),
-              fields.tellPrinted,
+              fields,
             );
           },
         },
@@ -335,7 +337,7 @@ async function runIn(
   copy: CommandCopy,
   lease: PreparedCommandLease,
   wordFor: (result: CommandRunResult) => string | undefined,
-  tellPrinted?: (line: string) => void,
+  { tellPrinted, noteOutput }: Pick<CommandActionFields, 'tellPrinted' | 'noteOutput'>,
 ): Promise<Dispatched> {
   try {
     copy.begin();
@@ -352,6 +354,7 @@ async function runIn(
   const ended = copy.earlier ?? withRuns(copy.input, await lease.dispatch(onPrinted));
   // The cards for its files may wait for long.
   if (hasTold) tellPrinted?.('');
+  noteOutput?.(ended);
   // The output comes last: only the end is looked at, and warnings may be long.
   const isUntested =
     ended.outcome === 'SUCCEEDED' &&

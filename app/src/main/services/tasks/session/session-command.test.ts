@@ -211,6 +211,37 @@ test('tests that failed beside a held change have not failed twice when the same
   expect(await run('echo new > new.txt; sh test.sh')).toMatchObject({ started: true });
 });
 
+test.each([
+  ['cat price.js; sed -i s/3/4/ price.js', true],
+  ['grep -n price price.js && sed -i s/3/4/ price.js && git diff --stat', true],
+  ['sed -n 1,80p rate.js price.js; sed -i s/3/4/ price.js rate.js; sh -c "exit 1"', true],
+  ['sed -i s/3/4/ price.js; git diff --no-index .old price.js', true],
+  ['cat rate.js; sed -i s/3/4/ price.js', false],
+  ['sed -i s/3/4/ price.js; cat price.js', false],
+])('`%s` changes what the line itself has shown as it was: %s', async (line, isKept) => {
+  const { run, at } = openCommands('auto');
+  const text = 'export const price = 3;\n';
+  for (const name of ['price.js', '.old']) writeFileSync(at(name), text);
+  writeFileSync(at('rate.js'), 'const rate = 3;\n');
+  await run(line);
+  expect(readFileSync(at('price.js'), 'utf8') !== text).toBe(isKept);
+});
+
+test('who renames a member everywhere in one line need not read the files that use it, nor those that use another', async () => {
+  const { run, at } = openCommands('auto');
+  const tree = {
+    'config.ts': 'export interface Config {\n  rows: number;\n  coin: string;\n}\n',
+    'list.ts': "import type { Config } from './config.ts';\nexport const end = (to: Config) => to.rows;\n",
+    'price.ts': "import type { Config } from './config.ts';\nexport const coin = (to: Config) => to.coin;\n",
+  };
+  for (const [name, text] of Object.entries(tree)) writeFileSync(at(name), text);
+  const rename = (files: string) => run(`grep -n rows *.ts; sed -i 's/rows/lines/' ${files}`);
+  expect(await rename('config.ts')).toMatchObject({
+    value: { doorWord: expect.stringMatching(/users of it: `list\.ts`\./) },
+  });
+  expect(await rename('$(grep -l rows *.ts)')).toMatchObject({ ok: true, value: { appliedFiles: 2 } });
+});
+
 test('a file in which an edit found nothing to replace is missing, and may not be called changed, until it is', async () => {
   const { run, at, root, turnSteps, tools, nextAnswer } = openCommands('auto');
   const file = at('price.js');

@@ -14,6 +14,7 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
+import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import { deedsOf } from '../../evidence/turn/deeds.ts';
 import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
@@ -154,6 +155,7 @@ export async function executeCommand(
     attachedFiles: commandAccess.attachedFiles,
     isUnseen: commandAccess.isUnseen,
     tellPrinted: fileAccess.tellPrinted,
+    noteOutput: (ended) => noteToolCommandOutput(fileAccess.readMap, input, ended, binding.engineId),
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);
       if (!deleted) for (const path of paths) files.tried.note('deleted', path);
