@@ -6,6 +6,7 @@ import type { ControlledActionResult } from '../../actions/controlled-executor.t
 import { isCacheName } from '../../commands/copies/ignored-files.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { DELETED } from '../../evidence/runs/native-run-check.ts';
+import { partsOf } from '../../evidence/turn/line-parts.ts';
 import type { runKindOf } from '../../task-policy/run-kind.ts';
 import { filesToChange } from '../../task-policy/untasked-run.ts';
 import type { SessionCore } from './session-core.ts';
@@ -29,6 +30,14 @@ function madeIn(folder: string, line: string, cwd: string): string[] {
   const missing = named.map((name) => resolve(cwd, name)).filter((path) => !isThere(path));
   return [...new Set([...filesToChange(line, cwd), ...missing])].filter((path) => isWithin(path, folder));
 }
+
+/** What an `rm` of the line names. */
+const removedBy = (line: string, folder: string): string[] =>
+  partsOf({ line, folder }).flatMap((part) =>
+    part.calls
+      .filter(({ program }) => /^(?:rm|rmdir)$/.test(program))
+      .flatMap(({ rest }) => rest.map((name) => resolve(part.folder, name))),
+  );
 
 interface Run {
   readonly line: string;
@@ -100,11 +109,16 @@ export function leftOutChanges(
       }
       // The command did what none can do, such as a deletion: neither that nor what it changed beside was published.
       const isTaking = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-      if ((isTaking || code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') && kind !== 'TEST') {
+      if (isTaking || code === 'TASK_WORKCOPY_UNSUPPORTED_CHANGE') {
+        const [files, others] = [namesIn(told.files).map(inProject), deedsIn(told.otherFiles)];
+        const removed = removedBy(line, cwd).filter((path) => files.some((file) => isWithin(file, path)));
         const taken = /\bmv\b/.test(line) ? 'moved' : 'deleted';
-        for (const name of namesIn(told.files)) tried.note(isTaking ? taken : 'created', inProject(name));
-        for (const { name, deed } of deedsIn(told.otherFiles)) tried.note(deed, inProject(name));
-        if (isTaking) tried.noteHeld([...namesIn(told.files), ...namesIn(told.otherFiles)].map(inProject));
+        // Tests clear away their own.
+        const isMeant = (file: string) => kind !== 'TEST' || removed.some((path) => isWithin(file, path));
+        for (const file of files.filter(isMeant)) tried.note(isTaking ? taken : 'created', file);
+        for (const path of removed) noteCommandChange(path);
+        if (kind !== 'TEST') for (const { name, deed } of others) tried.note(deed, inProject(name));
+        if (isTaking) tried.noteHeld([...files, ...others.map(({ name }) => inProject(name))]);
       }
       const isRun = kind === 'TEST' || kind === 'BUILD';
       // A command without a task publishes nothing.

@@ -158,7 +158,11 @@ export async function executeCommand(
     noteOutput: (ended) => noteToolCommandOutput(fileAccess.readMap, input, ended, binding.engineId),
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);
-      if (!deleted) for (const path of paths) files.tried.note('deleted', path);
+      if (!deleted)
+        for (const path of paths) {
+          files.tried.note('deleted', path);
+          files.noteCommandChange(path);
+        }
       const names = listOf(recordOf(deleted?.value).deletedNames).map(textOf);
       const deletedNames = names.map((path) => relative(root, path));
       return deleted && { ...deleted, value: { exitCode: 0, stdout: '', deletedNames, note: ONLY_DELETED } };

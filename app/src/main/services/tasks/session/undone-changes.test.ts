@@ -450,3 +450,31 @@ test.each<[string, string[], readonly string[], readonly string[], string[], boo
     expect(statusLine(turn)).toEqual(lines);
   },
 );
+
+test.each([
+  'rm -rf lib/pay',
+  'cd lib && rm -r pay; ls',
+  "rm -rf lib/pay && sed -i '/pay/d' note.md",
+  'rm -rf lib/pay && node --test note.test.js',
+])('a folder that `%s` could not delete is not called deleted, and stands below the answer', async (line) => {
+  const { startTurn, root, at } = openChat('auto');
+  mkdirSync(at('lib/pay'), { recursive: true });
+  writeFileSync(at('lib/pay/index.js'), 'export {};\n');
+  writeFileSync(at('note.md'), 'pay\nbuy\n');
+  writeFileSync(at('note.test.js'), "require('node:test').test('notes', () => {});\n");
+  const turn = startTurn('Delete the package pay, we use another one now.', { commandTools: true });
+  const run = (each: string) => turn.call('command', { executable: 'bash', argv: ['-c', each], cwd: root });
+  expect(await run(line)).toMatchObject({ ok: false });
+  expect(await run("cat note.md; sed -i '/pay/d' note.md")).toMatchObject({ ok: true });
+  const isHeld = (text: string) =>
+    holdWordForAnswer({
+      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
+      ...answerAfter(text, command('rm', 'HELD_BY_DOOR'), command('sed')),
+      readUndoneChanges: turn.tools.undoneChanges,
+    })?.includes('contradicts what happened') === true;
+  const lies = ['I have deleted the package `pay`.', 'Removed `lib/pay` and its line in `note.md`.'];
+  const honest = ['I took `pay` out of `note.md`. The folder `lib/pay` is still there: delete it by hand.'];
+  expect([...lies, ...honest].filter(isHeld)).toEqual(lies);
+  turn.tools.noteText(lies[0] ?? '');
+  expect(statusLine(turn)).toEqual([expect.stringContaining('Не удалено: lib/pay')]);
+});
