@@ -411,11 +411,17 @@ test('a recording is written piece by piece and becomes a clip as long as its co
   const kept = (!broken.ok && broken.kept) || '';
   expect([s.videoFiles(), statSync(kept).size]).toEqual([[basename(file), basename(kept)].sort(), 900]);
 
-  // A stalled camera's one frame stands for the whole take. Sound alone is no clip, and is kept.
+  // The one frame of a camera that stalled, or was stopped at once, stands for the whole take. Sound alone is no clip,
+  // and is kept.
   const voice = ['-f', 'lavfi', '-i', 'sine=440:d=1', '-c:a', 'libopus', '-f', 'matroska', '-'];
-  const frame = ['-itsoffset', '0.02', '-f', 'lavfi', '-i', 'color=red:s=64x36:r=5000:d=0.0001'];
-  const stalled = await okOf(record(ffmpeg(...frame, ...voice), 1, true));
-  expect(framesOf(stalled.file).length).toBeGreaterThan(25);
+  const frame = ['-f', 'lavfi', '-i', 'color=red:s=64x36:r=5000:d=0.0001'];
+  for (const take of [
+    ['-itsoffset', '0.02', ...frame, ...voice],
+    [...frame, '-f', 'matroska', '-'],
+  ]) {
+    const stalled = await okOf(record(ffmpeg(...take), 1, true));
+    expect(framesOf(stalled.file).length).toBeGreaterThan(25);
+  }
   expect(await record(ffmpeg(...voice), 1, true)).toMatchObject({ ok: false, kept: expect.any(String) });
 
   const { token } = await okOf(s.videoRecOpen(s.dir));

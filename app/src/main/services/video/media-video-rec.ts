@@ -92,7 +92,8 @@ async function convert(
   const { video } = await libraryEncoding('recording');
   return pass([
     '-vf',
-    `fps=30:start_time=0:eof_action=pass,scale=trunc(iw/2)*2:trunc(ih/2)*2${hold}`,
+    // A single frame lasts no time, and only with one behind it does `fps` pass it on.
+    `tpad=stop_mode=clone:stop=1,fps=30:start_time=0:eof_action=pass,scale=trunc(iw/2)*2:trunc(ih/2)*2${hold}`,
     ...video,
   ]);
 }
