@@ -51,6 +51,9 @@ test.each<[line: string, ...missing: string[]]>([
   // It is as it was to be.
   ["sed -i 's/the hall/the market hall/; s/Market  /Market/; s/colour/color/' README.md"],
   ["sed -i 's/hope to see you/please pay/' mails.ts"],
+  // A later one has gone over it.
+  ["sed -i 's/12 euros/TMP/; s/12 metres/12 euros/; s/TMP/12 metres/' README.md"],
+  ["sed -i 's/Market /Market hall, /; s/hall, $/square/' README.md && sed -i 's/costs/is/' README.md"],
   // It was changed, and then taken back.
   ["sed -i 's/Market/Stall/' README.md; sed -i 's/Stall/Market/' README.md"],
   ["cp README.md /tmp/$$; sed -i 's/Market/Stall/' README.md; cp /tmp/$$ README.md; rm /tmp/$$"],

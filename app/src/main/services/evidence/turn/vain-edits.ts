@@ -152,6 +152,27 @@ export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] 
     return [{ path, old, text: first.text, isUntouched: true, read: () => readNear(path, old) }];
   }
 
+  /** What was to be replaced still stands there, or something like it. */
+  function leftStanding(part: Part, edited: readonly string[]): VainEdit[] {
+    return replacementsIn(part).flatMap(({ old: typed, text }) => {
+      const exact = plain(typed);
+      const old = plain(typed.replace(PATTERN_SIGNS, ' '));
+      // What stood there as it is spelt was found, whatever has become of it since.
+      const missed = edited
+        .filter((path) => !before.get(path)?.includes(exact))
+        .map((path) => ({ path, bytes: bytesOf(path) }))
+        .filter(({ bytes }) => !holds(bytes, text));
+      const isAlike = ({ bytes }: { bytes: Buffer }) =>
+        bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stemsOf(text), stemsOf(`${bytes}`));
+      const left =
+        missed.find(({ bytes }) => placeOf(bytes, exact) >= 0) ??
+        (missed.length === edited.length ? missed.find(isAlike) : undefined);
+      return left
+        ? { path: left.path, old, text, isUntouched: false, read: () => readNear(left.path, exact) }
+        : [];
+    });
+  }
+
   return (value) => {
     // What it has changed only in its copy is told as that.
     if (value.publication === 'NOT_APPLIED' || countOf(value.notAppliedFiles) > 0) return [];
@@ -162,24 +183,4 @@ export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] 
       return edited.every(isAsBefore) ? broughtNothing(part, edited) : leftStanding(part, edited);
     });
   };
-}
-
-/** What was to be replaced still stands there, or something like it. */
-function leftStanding(part: Part, edited: readonly string[]): VainEdit[] {
-  const files = edited.map((path) => ({ path, bytes: bytesOf(path) }));
-  return replacementsIn(part).flatMap(({ old: typed, text }) => {
-    if (!typed) return [];
-    const exact = plain(typed);
-    const old = plain(typed.replace(PATTERN_SIGNS, ' '));
-    const without = files.filter(({ bytes }) => !holds(bytes, text));
-    const stillThere = without.find(({ bytes }) => placeOf(bytes, exact) >= 0);
-    const isNowhere = without.length === files.length;
-    const alike = without.find(
-      ({ bytes }) => bytes.length <= WHOLE_BYTES && stands(stemsOf(old), stemsOf(text), stemsOf(`${bytes}`)),
-    );
-    const left = stillThere ?? (isNowhere ? alike : undefined);
-    return left
-      ? { path: left.path, old, text, isUntouched: false, read: () => readNear(left.path, exact) }
-      : [];
-  });
 }
