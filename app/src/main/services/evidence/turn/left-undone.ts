@@ -3,7 +3,7 @@
 import { isAbsolute } from 'node:path';
 import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { stampOf } from '../../../core/look-up.ts';
-import { isThere } from '../../../core/safe/index.ts';
+import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { type Deed, isInProject, isSameDeed } from './deeds.ts';
 import { stillRed, type TestRun } from './test-runs.ts';
@@ -52,7 +52,9 @@ export function leftFiles(
   });
   // `sort a > b && mv b a`
   const changed = new Set(written.filter((path) => !deleted.includes(path)).filter(isWork));
-  const gone = new Set(deleted.filter(isWork));
+  // Of a folder its name is enough.
+  const isInGone = (path: string) => deleted.some((folder) => folder !== path && isWithin(path, folder));
+  const gone = new Set(deleted.filter((path) => isWork(path) && !isInGone(path)));
   return [...[...changed].map((path) => leftAt(path, false)), ...[...gone].map((path) => leftAt(path, true))];
 }
 

@@ -526,6 +526,21 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
     ],
     ['sed -i s/a/c/ b.md; npm test | tail -4', makes('b.md')],
   ],
+  [
+    'a folder that no command can delete',
+    ['b.md', 'delete site'],
+    [
+      'rm -rf site && sed -i s/a/b/ b.md && ls',
+      {
+        ...HELD,
+        code: 'TASK_WORKCOPY_DELETE_UNSUPPORTED',
+        value: {
+          commandOutcome: 'SUCCEEDED',
+          ...{ files: ['site/index.html', 'site/a/b.css'], otherFiles: ['b.md'] },
+        },
+      },
+    ],
+  ],
   ['a file on the way to another', ['a.md'], ['sort a.md > new.txt && mv new.txt a.md', HELD]],
   [
     'files that the line does not name',
@@ -652,7 +667,7 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   const tree = {
     ...{ 'a.md': 'a', 'b.md': 'b', 'fill.js': '', 'mail.py': '', 'release.sh': '', 'send.js': '' },
     'remind.ts': 'import nodemailer',
-    'report.ts': '',
+    ...{ 'report.ts': '', 'site/index.html': '', 'site/a/b.css': '' },
     'package.json': JSON.stringify({
       scripts: {
         ...{ remind: 'tsx remind.ts', report: 'tsx report.ts', untested: 'node untested.js' },

@@ -166,7 +166,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
   const others = lostPlacesOf(value, value.otherFiles);
   const inVain = {
     written: [...(isDeletion ? [] : lost), ...others],
-    deleted: isDeletion ? lost : [],
+    deleted: isDeletion ? [...lost, ...parts.flatMap((part) => filesOf(part).deleted)] : [],
   };
   const seemMade = hasRun ? parts.filter((part) => !bad.includes(part)).flatMap(writtenBy) : [];
   const spelt = bad.filter((part) => !isMadeAlready(part)).map(filesOf);
