@@ -21,11 +21,15 @@ import type { ProviderTurn, Send } from '../turn/provider-turn.ts';
 import { observeRead } from './observed-read.ts';
 import { createToolRunner, TOOL_CALLS_PER_TURN } from './provider-tools.ts';
 import { READ_TOOL_SPECS } from './read-tools.ts';
-import { callTaskTool, held, taskToolName } from './task-tool-call.ts';
+import { callTaskTool, commandText, held, taskToolName } from './task-tool-call.ts';
 import type { FunctionTool, ToolInput, ToolResult } from './tool-types.ts';
 
 /** Nothing for a turn without a stored message of the person, or without a project: it can change nothing. */
-function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnTools | undefined {
+function bindTask(
+  { createTurnTools }: ProviderPorts,
+  turn: ProviderTurn,
+  reachesModel: (result: object) => boolean,
+): TurnTools | undefined {
   const { agent, providerId, userSource, instanceId, page } = turn;
   const projectRef = turn.project.folder;
   if (!userSource || !projectRef) return undefined;
@@ -41,6 +45,7 @@ function bindTask({ createTurnTools }: ProviderPorts, turn: ProviderTurn): TurnT
     commandTools: mayWrite,
     commandNetwork: turn.isFullAccess,
     callLimit: TOOL_CALLS_PER_TURN,
+    reachesModel,
   });
 }
 
@@ -60,7 +65,9 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
   const readMap = createReadMap();
   const belt = beltOf(turn.agent, turn.userSource?.conversationRef ?? '');
   const steps = createTurnSteps({ belt, readAnywhere, readMap, reachOf });
-  const tools = bindTask(ports, turn);
+  /** For the answer of the running call: the model makes one after the other. */
+  let room = 0;
+  const tools = bindTask(ports, turn, (result) => commandText(result).length <= room);
   const actionPrefix = `provider:${randomUUID()}:`;
   let actionSequence = 0;
 
@@ -78,10 +85,12 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
         function: { name, description, parameters: inputSchema },
       })),
     handles: (name: string): boolean => isTaskTool(taskToolName(name)),
-    run: async (name: string, input: ToolInput, maxChars: number): Promise<ToolResult> =>
-      tools
+    async run(name: string, input: ToolInput, maxChars: number): Promise<ToolResult> {
+      room = maxChars;
+      return tools
         ? callTaskTool(tools, signal, taskToolName(name), input, maxChars)
-        : held('TASK_SOURCE_UNAVAILABLE'),
+        : held('TASK_SOURCE_UNAVAILABLE');
+    },
     outsideStep: (name: string, input: ToolInput) => stepFields(name, input, 'outside:'),
     beginOutside(requestId: string, name: string, input: ToolInput) {
       const recorder = tools?.openRecorder();

@@ -47,6 +47,8 @@ function shortened(result: ToolInput): ToolInput {
     : result;
 }
 
+export const commandText = (result: object): string => JSON.stringify(shortened(recordOf(result)));
+
 export async function callTaskTool(
   tools: TurnTools,
   signal: AbortSignal,
@@ -54,12 +56,9 @@ export async function callTaskTool(
   input: ToolInput,
   maxChars: number,
 ): Promise<ToolResult> {
-  const textFor = (result: object) =>
-    JSON.stringify(name === 'varnolt_command' ? shortened(recordOf(result)) : result);
-  const fits = (result: object) => textFor(result).length <= maxChars;
-  const result = recordOf(await tools.call(randomUUID(), name, input, signal, fits));
+  const result = recordOf(await tools.call(randomUUID(), name, input, signal));
   const facts = factsOf(name, input, result);
-  const text = textFor(result);
+  const text = name === 'varnolt_command' ? commandText(result) : JSON.stringify(result);
   // A structure is never cut into a random piece of JSON. The model still learns whether its step happened.
   if (text.length > maxChars) {
     const refusal = {

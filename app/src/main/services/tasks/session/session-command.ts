@@ -14,7 +14,6 @@ import {
 } from '../../commands/controlled-command-actions.ts';
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { noteToolCommandOutput } from '../../evidence/reads/read-receipts.ts';
 import { deedsOf } from '../../evidence/turn/deeds.ts';
 import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
@@ -155,7 +154,7 @@ export async function executeCommand(
     attachedFiles: commandAccess.attachedFiles,
     isUnseen: commandAccess.isUnseen,
     tellPrinted: fileAccess.tellPrinted,
-    noteOutput: (ended) => noteToolCommandOutput(fileAccess.readMap, input, ended, binding.engineId),
+    noteOutput: (ended) => binding.noteOutput?.(input, ended),
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);
       if (!deleted)

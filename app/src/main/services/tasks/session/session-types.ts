@@ -33,6 +33,8 @@ export interface TaskTurnBinding extends TurnAddress {
   /** For another of the person's open projects. */
   commandsIn?(project: string): CommandCapability | undefined;
   readonly readAccess?: { canRead(): boolean };
+  /** What a command has printed, once it has ended. */
+  noteOutput?(command: unknown, ended: object): void;
   /** A command has moved these files into the project. */
   notePublished?(paths: readonly string[]): void;
   /** What the feed knows of the turn, too. */

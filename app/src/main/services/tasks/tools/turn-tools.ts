@@ -61,6 +61,8 @@ export interface TurnBinding extends TurnAddress {
   readonly callLimit?: number;
   /** The agent has a shell of its own beside the workspace's command. */
   readonly nativeShell?: boolean;
+  /** Whether the answer to a command is short enough to be handed on whole. Left out, each is. */
+  reachesModel?(result: object): boolean;
 }
 
 interface TurnLifecycle {
@@ -135,6 +137,7 @@ export function createTurnTools(
       isAlive,
       commandAccess: commands(),
       commandsIn: commands,
+      noteOutput,
       fileAccess:
         readMap &&
         fileAccessForTurn({
@@ -192,16 +195,18 @@ export function createTurnTools(
     specialists: specialists?.available() === true,
   });
 
-  /**
-   * `key` names the call on its road: a repeat gets the first call's result, and has no second effect. Only a result
-   * that `reachesModel` counts as read.
-   */
+  /** Once before the command's changes are judged, and once more with what it has written. */
+  function noteOutput(asked: unknown, result: object): void {
+    if (binding.reachesModel?.(result) !== false)
+      noteToolCommandOutput(lifecycle?.readMap, asked, result, engineId);
+  }
+
+  /** `key` names the call on its road: a repeat gets the first call's result, and has no second effect. */
   async function call(
     key: string,
     name: unknown,
     args: unknown,
     signal?: AbortSignal,
-    reachesModel: (result: TaskToolResult) => boolean = () => true,
   ): Promise<TaskToolResult> {
     if (!isAlive()) return refusal('TASK_TURN_CLOSED');
     if (!isTaskTool(name)) return refusal('TASK_TOOL_UNKNOWN');
@@ -222,7 +227,7 @@ export function createTurnTools(
       const start = () => run(name, asked.args, signal);
       if (name !== 'varnolt_command') return start();
       const made = await (waits?.call(fingerprint, start) ?? start());
-      if (reachesModel(made)) noteToolCommandOutput(lifecycle?.readMap, asked.args, made, engineId);
+      noteOutput(asked.args, made);
       return made;
     });
     calls.set(key, { fingerprint, result });
