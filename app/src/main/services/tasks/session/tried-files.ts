@@ -209,7 +209,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
     /** Each try is told of once. */
     take(asked = '', answer = ''): Unmade {
       const said = answer.split(SENTENCE_END).filter((sentence) => !SUPPOSES.test(sentence));
-      const words = [asked, ...said].join('\n');
+      const words = said.join('\n');
       // A file that never was is its agent's own affair, unless the answer speaks of it.
       const created = answer ? leftOf('created') : [];
       const toldOf = created.filter((path) => namesFile(said.join('\n'), path));
@@ -222,7 +222,8 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
         }
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
         const named = extname(place) && namesFile(words, place) ? [place] : within;
-        const isTold = told === 'BUILD' && SPEAKS_OF_BUILD.test(words) && stampOf(place) === stamp;
+        const isTold =
+          told === 'BUILD' && SPEAKS_OF_BUILD.test(`${asked}\n${words}`) && stampOf(place) === stamp;
         // It has moved since, as `slots.rs` to `berths.rs`.
         const hasGone = stamp !== '' && stampOf(place) === '';
         const missed = (named.length > 0 ? named : isTold ? [place] : []).filter(

@@ -80,6 +80,14 @@ test('nobody misses what a new script would do, which the agent has only tried o
   expect(statusLine({ tools })).toEqual([]);
 });
 
+test('nor the made-up tables with which it has tried a change for others that are still to come', async () => {
+  const { run, tools } = openTurn('auto', 'tickets.csv comes on Monday. Make the page ready for it.');
+  const line = 'echo 1 > tickets.csv && sort tickets.csv > sums.csv && sed -i s/Old/1/ index.html';
+  expect(await run(line, { tryOut: true })).toMatchObject({ ok: true });
+  tools.noteText('I tried it with made-up tickets, which I did not keep.');
+  expect(statusLine({ tools })).toEqual([]);
+});
+
 test('an agent that quotes an order out of an earlier message hears which message counts', async () => {
   const { run, page } = openTurn('auto', 'It says not changed??');
   const line = `python3 -c 'open("index.html", "w").write("New")'`;
