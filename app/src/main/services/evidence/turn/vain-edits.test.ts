@@ -11,6 +11,7 @@ const TREE = {
   'hours.ts': "export const HOURS = { friday: { from: '8:00', to: '17:00' } };\n",
   'README.md': '# Market \n\nThe market hall is open. A metre costs 12 euros, a stall 12 metres.\n',
   'mails.ts': `export const mail = "Hello, " + name + ",\\nplease pay.";\n`,
+  'sunday.ts': "export const SUNDAY = { HOURS: { friday: {}, from: '8:00' } };\n",
   'price.ts': 'export const TAX = 2.4;\n',
 };
 const python = (code: string) =>
@@ -54,6 +55,17 @@ test.each<[line: string, ...missing: string[]]>([
   // A later one has gone over it.
   ["sed -i 's/12 euros/TMP/; s/12 metres/12 euros/; s/TMP/12 metres/' README.md"],
   ["sed -i 's/Market /Market hall, /; s/hall, $/square/' README.md && sed -i 's/costs/is/' README.md"],
+  // It was meant for the first of two files.
+  [
+    `python3 - <<'PY'
+p = 'hours.ts'
+s = open(p).read().replace("HOURS = { friday: { from: '8:00'", "HOURS = { friday: { from: '9:00'")
+open(p, 'w').write(s)
+p = 'sunday.ts'
+s = open(p).read().replace('SUNDAY', 'Sundays')
+open(p, 'w').write(s)
+PY`,
+  ],
   // It was changed, and then taken back.
   ["sed -i 's/Market/Stall/' README.md; sed -i 's/Stall/Market/' README.md"],
   ["cp README.md /tmp/$$; sed -i 's/Market/Stall/' README.md; cp /tmp/$$ README.md; rm /tmp/$$"],

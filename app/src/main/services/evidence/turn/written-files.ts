@@ -65,17 +65,14 @@ const WRITES = [
   ),
 ];
 
-/** `p = 'a.md'` and below it `open(p, 'w')` */
+/** `p = 'a.md'` and below it `open(p, 'w')`, until `p` is another file. */
 export function writtenByCode(code: string): string[] {
-  const held = new Map<string, string[]>();
-  for (const [, name = '', path] of code.matchAll(HOLDS)) if (path) held.set(name, [path]);
-  for (const [, name = '', list = ''] of code.matchAll(LOOPS))
-    held.set(
-      name,
-      [...list.matchAll(/["'`]([^"'`\n]+)["'`]/g)].map(([, path = '']) => path),
-    );
+  const pathsIn = (list: string) => [...list.matchAll(/["'`]([^"'`\n]+)["'`]/g)].map(([, path = '']) => path);
+  const held = [...code.matchAll(HOLDS), ...code.matchAll(LOOPS)].sort((a, b) => a.index - b.index);
+  const pathsOf = (name: string, at: number) =>
+    pathsIn(held.findLast((each) => each[1] === name && each.index < at)?.[0] ?? '');
   return WRITES.flatMap((writes) =>
-    [...code.matchAll(writes)].flatMap(([, path, name = '']) => path ?? held.get(name) ?? []),
+    [...code.matchAll(writes)].flatMap(({ 1: path, 2: name = '', index }) => path ?? pathsOf(name, index)),
   );
 }
 
