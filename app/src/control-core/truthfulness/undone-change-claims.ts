@@ -31,8 +31,12 @@ const stemOf = (word: string) =>
   word
     .toLowerCase()
     .replace(/(?<=[а-яё]{3})[аеёиоуыэюяйьмхв]{1,3}$|(?<=[a-z]{4})(?:i?es|ing|ed|ic|[esy])$/u, '');
+/** Parted at single signs: a pattern for whole words runs out of room in a word of some millions of letters. */
 export const stemsOf = (text: string): string[] =>
-  Array.from(text.matchAll(/[\p{L}\d_]+/gu), ([word]) => stemOf(word));
+  text
+    .split(/[^\p{L}\d_]/u)
+    .filter(Boolean)
+    .map(stemOf);
 export const wordsIn = (text: string): Set<string> => new Set(stemsOf(text));
 
 /** A shorter word stands in any text. */

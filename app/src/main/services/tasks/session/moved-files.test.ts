@@ -21,12 +21,13 @@ import { openChat } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
 
-const PHOTO = `<img src="data:image/jpeg;base64,${'QUJD'.repeat(750_000)}">`;
+// All one word, as no real photo is: a pattern that takes words letter by letter runs out of room there.
+const PHOTO = `<img src="data:image/jpeg;base64,${'QUJD'.repeat(1_500_000)}">`;
 const POSTER = `<h1>Вечер у моря</h1>\n<p>Room: $80</p>\n${PHOTO}\n`;
 const row = (_: unknown, n: number) => `2026-05-${n % 30};Комната ${n};${n * 3}\n`;
 const TABLE = `day;room;price\n${Array.from({ length: 20_000 }, row).join('')}`;
 
-/** A page of 3 MB, and a table of 5 MB. */
+/** A page of 6 MB, and a table of 5 MB. */
 function openGuesthouse() {
   const chat = openChat('edits');
   const { at, root, startTurn, person } = chat;
@@ -34,10 +35,10 @@ function openGuesthouse() {
   writeFileSync(at('Студия/The inn/Poster 1.html'), POSTER);
   writeFileSync(at('Все гости.csv'), TABLE.repeat(8));
   person.reactions.push(...Array(9).fill({ option: 0 }));
-  const { call } = startTurn('Tidy up this folder.', { commandTools: true });
+  const { call, tools } = startTurn('Tidy up this folder.', { commandTools: true });
   const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
   const move = (path: string, to: string) => call('file_move', { path: at(path), to: at(to) });
-  return { ...chat, call, run, move };
+  return { ...chat, call, tools, run, move };
 }
 
 test('a small text keeps its date when the file tool gives it a new name', async () => {
@@ -212,7 +213,7 @@ test('photos and texts move together with the links to them; only a link to noth
 });
 
 test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
-  const { at, page, run } = openGuesthouse();
+  const { at, page, call, tools, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
   const lines = [
     'ls -A',
@@ -223,6 +224,9 @@ test('a page with a photo is copied, and its price changed; so are all rows of a
   for (const line of lines) expect(await run(line)).toMatchObject({ ok: true, code: null });
   expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
   expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
+  const edit = { path: at('winter.html'), old_text: 'Room: $70', new_text: 'Room with breakfast: $70' };
+  expect(await call('file_edit', edit)).toMatchObject({ ok: false });
+  expect(tools.undoneChanges()).toMatchObject([{ file: 'winter.html', absent: ['with', 'breakfast'] }]);
 });
 
 test('a move of a large file that a crash cuts off ends at the next start', async () => {

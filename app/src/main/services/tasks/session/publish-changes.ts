@@ -108,16 +108,18 @@ export async function publishChanges(
       if (operation === 'edit_file' && !made)
         attempt('[tasks] change not noted', () => files.noteHeldText(path, content));
   if (isPublished) {
-    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
-      if (content !== null && !made) files.noteMadeText({ path, text: content }, operation === 'create_file');
-    tried.settleHelpers(places, source.text);
-    files.noteOtherChange();
     // The changes are in the project, whoever fails to hear of it.
+    const tell = (hear: () => unknown) => attempt('[tasks] publication not noted', hear);
+    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
+      if (content !== null && !made)
+        tell(() => files.noteMadeText({ path, text: content }, operation === 'create_file'));
+    tell(() => tried.settleHelpers(places, source.text));
+    tell(() => files.noteOtherChange());
     const published = changes
       .filter(({ operation, made }) => operation !== 'create_directory' && !made?.isGone)
       .map(({ path }) => path);
-    attempt('[tasks] publication not noted', () => actions.noteSignal({ published }));
-    attempt('[tasks] publication not noted', () => binding.notePublished?.(published));
+    tell(() => actions.noteSignal({ published }));
+    tell(() => binding.notePublished?.(published));
   }
   // A change that was held or declined was not written; a write that failed has another code.
   return { result, isHeld, mayBeWritten: isPublished || (!isHeld && !UNWRITTEN.includes(textOf(code))) };
