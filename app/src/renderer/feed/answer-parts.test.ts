@@ -359,7 +359,7 @@ test.each(['DECLINED', 'FAILED'] as const)(
     page.event({ type: 'tool', toolId: 'asked', ...line });
     page.event({ type: 'tool_done', toolId: 'asked', outcome });
     page.event({ type: 'done', text: 'The check still waits for your yes.' });
-    const head = outcome === 'FAILED' ? '✕2 steps, some without success' : '·2 steps taken';
+    const head = outcome === 'FAILED' ? '✕2 steps, some without success' : '·2 steps';
     await expect.poll(() => texts('.works-summary')).toEqual([head]);
     expect(texts('.turn-report li')).toEqual([]);
     const saved = cInst('claude-1').chat?.messages.at(-1);

@@ -315,6 +315,8 @@ test.each([
     ],
     '✕2 steps, some without success',
   ],
+  [[{ text: 'sed -i s/a/b/ a.md', st: 'u', g: 1 }], '·1 step'],
+  [[{ text: 'sed -i s/a/b/ a.md', st: 'u', g: 1 }, { text: 'cat a.md' }], '✓2 steps taken'],
 ])('the head over the steps %o reads %s', (steps, words) => {
   const feed = document.querySelector('.agent-history') as HTMLElement;
   feed.replaceChildren();
@@ -352,7 +354,7 @@ test('a saved answer looks as it did at its end', () => {
     '✕9 steps, 1 without success',
     'Lifted',
     'And this',
-    '·1 step taken',
+    '·1 step',
     'Done.',
     '',
   ]);

@@ -181,5 +181,7 @@ export function worksSummaryMark(timeline: ParentNode): string {
   const state = (['aborted', 'failed', 'unconfirmed'] as const).find((name) =>
     timeline.querySelector(`.step.${name}:not(.made-good)`),
   );
-  return MARKS[state ?? 'done'];
+  // What was refused may need no mending, but where nothing else was done it was not done either.
+  const isDone = timeline.querySelector('.step:not(.unconfirmed)') || !timeline.querySelector('.step');
+  return MARKS[state ?? (isDone ? 'done' : 'unconfirmed')];
 }

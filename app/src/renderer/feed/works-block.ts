@@ -19,6 +19,7 @@ function worksSummaryLabel(weight: number, mark = '✓', failed = 1): string {
   if (!(weight > 0)) return t('works.summaryBare');
   const count = { n: weight, word: tp('works.stepN', weight) };
   if (mark === '⏹') return t('works.summaryStopped', count);
+  if (mark === '·') return `${count.n} ${count.word}`;
   if (mark !== '✕') return t('works.summary', count);
   if (weight === 1) return t('works.summaryUndone');
   return t(failed ? 'works.summaryPartly' : 'works.summarySome', { ...count, failed });
