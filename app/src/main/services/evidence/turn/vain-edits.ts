@@ -5,6 +5,7 @@ import { stemsOf } from '../../../../control-core/truthfulness/undone-change-cla
 import { countOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { readPlainFile } from '../../../core/safe/index.ts';
+import { maskedFiles } from '../reads/printed-files.ts';
 import type { Edit } from './edit-in-words.ts';
 import { saysNo } from './exit-answer.ts';
 import type { Part } from './line-parts.ts';
@@ -110,14 +111,21 @@ export interface VainEdit extends Edit {
   read(): string;
 }
 
-/** `for f in a.md b.md; do sed -i s/a/b/ "$f"; done` edits both. */
-function withLoops(parts: readonly Part[]): Part[] {
+/** Each of them is read before and after the line. */
+const MASKED_MAX = 30;
+
+/** `for f in a.md b.md; do sed -i s/a/b/ "$f"; done` edits both, and so does `sed -i s/a/b/ *.md`. */
+function withNames(parts: readonly Part[]): Part[] {
   const names = new Map<string, readonly string[]>();
-  const spelt = (word: string) => names.get(word.replace(/^\$\{(\w+)\}$/, '$$$1')) ?? word;
   return parts.map((part) => {
-    for (const { program, rest } of part.calls)
-      if (program === 'for') names.set(`$${rest[0]}`, rest.slice(2));
-    return { ...part, calls: part.calls.map((call) => ({ ...call, rest: call.rest.flatMap(spelt) })) };
+    const spelt = (word: string) => {
+      const found = part.folder && /[*?[]/.test(word) ? maskedFiles(part.folder, word) : [];
+      const isFew = found.length > 0 && found.length <= MASKED_MAX;
+      return isFew ? found : (names.get(word.replace(/^\$\{(\w+)\}$/, '$$$1')) ?? word);
+    };
+    const calls = part.calls.map((call) => ({ ...call, rest: call.rest.flatMap(spelt) }));
+    for (const { program, rest } of calls) if (program === 'for') names.set(`$${rest[0]}`, rest.slice(2));
+    return { ...part, calls };
   });
 }
 
@@ -133,7 +141,7 @@ const TAKES_BACK = /\bgit (?:checkout|restore|stash|reset|apply)\b/;
 
 /** To be asked before a line runs. Gives what tells its vain edits once it has run. */
 export function watchEdits(line: readonly Part[]): (value: Value) => VainEdit[] {
-  const parts = withLoops(line);
+  const parts = withNames(line);
   const before = new Map(parts.flatMap((part) => filesOf(part).edited).map((path) => [path, bytesOf(path)]));
   const isAsBefore = (path: string) => before.get(path)?.equals(bytesOf(path)) === true;
 
