@@ -210,14 +210,14 @@ export const tasksStrings: Strings = {
     hy: 'Վերադարձվել է նախկին տեսքին՝ {files}',
   },
   'main.tasks.filmWaits': {
-    ru: 'Фильм ещё не изменён: это начнётся, когда вы откроете в этом чате «Медиа» → «Видео»',
-    en: 'The film is not changed yet: that begins once you open Media → Video in this chat',
-    hy: 'Ֆիլմը դեռ փոխված չէ․ դա կսկսվի, երբ այս զրույցում բացեք «Մեդիա» → «Տեսանյութ» բաժինը',
+    ru: 'Когда этот ответ закончился, фильм «{studio}» ещё не был изменён: это начнётся, когда вы откроете в его чате «Медиа» → «Видео»',
+    en: 'When this answer ended, the film “{studio}” was not changed yet: that begins once you open Media → Video in its chat',
+    hy: 'Երբ այս պատասխանն ավարտվեց, «{studio}» ֆիլմը դեռ փոխված չէր․ դա կսկսվի, երբ նրա զրույցում բացեք «Մեդիա» → «Տեսանյութ» բաժինը',
   },
   'main.tasks.filmInWork': {
-    ru: 'Когда этот ответ закончился, фильм ещё собирался. Сколько готово, видно в разделе «Медиа» → «Видео»',
-    en: 'When this answer ended, the film was still being built. Media → Video shows how far it is',
-    hy: 'Երբ այս պատասխանն ավարտվեց, ֆիլմը դեռ հավաքվում էր։ Որքանն է պատրաստ, երևում է «Մեդիա» → «Տեսանյութ» բաժնում',
+    ru: 'Когда этот ответ закончился, фильм «{studio}» ещё собирался. Сколько готово, видно в его чате в разделе «Медиа» → «Видео»',
+    en: 'When this answer ended, the film “{studio}” was still being built. Media → Video in its chat shows how far it is',
+    hy: 'Երբ այս պատասխանն ավարտվեց, «{studio}» ֆիլմը դեռ հավաքվում էր։ Որքանն է պատրաստ, երևում է նրա զրույցի «Մեդիա» → «Տեսանյութ» բաժնում',
   },
   'main.tasks.openElsewhere': {
     ru: 'Похоже, ещё открыто в другой программе: {files}. Там виден прежний текст, и сохранение сотрёт эту правку. Скопируйте то, что только что набрали, закройте файл там без сохранения и откройте снова',

@@ -11,6 +11,7 @@ import {
 } from '../../../shared/montage/job-problem.ts';
 import { parseRecord } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
+import { t } from '../../core/i18n.ts';
 import { readdirSync, readFileSync } from '../../core/safe/patient-fs.ts';
 
 const textAt = (path: string) => orElse(() => readFileSync(path, 'utf8'), '');
@@ -57,12 +58,16 @@ const isJob = (path: string): boolean => basename(dirname(path)) === MEDIA_FOLDE
 const editsFilm = ({ kind }: Film): boolean => kind === 'montage' || kind === 'timeline';
 const ordersFilm = ({ kind, render }: Film): boolean => kind === 'montage' || render === true;
 
-/** The word for what the person has yet to see of the film edit at `path`: it waits until its chat shows the film. */
-export function filmToCome(path: string): 'filmWaits' | 'filmInWork' | undefined {
+/**
+ * What the person has yet to see of the film edit at `path`, for the end of an answer: it waits until its chat shows the film.
+ * That may be another chat than the answer's.
+ */
+export function filmToCome(path: string): string {
   const job = isJob(path) ? parseRecord(textAt(path)) : undefined;
-  if (!job || !editsFilm(job) || job.files || job.error) return undefined;
-  if (!job.status) return 'filmWaits';
-  return job.status === 'applied' && ordersFilm(job) ? 'filmInWork' : undefined;
+  if (!job || !editsFilm(job) || job.files || job.error) return '';
+  const studio = basename(join(dirname(path), '../../..'));
+  if (!job.status) return t('main.tasks.filmWaits', { studio });
+  return job.status === 'applied' && ordersFilm(job) ? t('main.tasks.filmInWork', { studio }) : '';
 }
 
 /** What an agent hears that has edited a film: its write is answered before the film has the edit, which may take hours. */
@@ -71,7 +76,7 @@ export function filmEditRemark(path: string, text: string): string {
   if (!job || !editsFilm(job)) return '';
   const over = captionsLaidOver(job.ops, parseRecord(textAt(snapshotOf(path))) ?? {}).join(', ');
   const remark =
-    'This is not in the film yet: it is taken up only while this chat shows Media, Video. Read this file again before you answer. Without a "status" nothing has changed: tell the person so, and ask them to open Media, Video.';
+    'This is not in the film yet: it is taken up only while the chat of this film shows Media, Video. Read this file again before you answer. Without a "status" nothing has changed: tell the person so, and ask them to open Media, Video.';
   return [
     remark,
     ordersFilm(job) &&

@@ -343,7 +343,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
           const word = !toldFilms.has(path) && filmToCome(path);
           if (!word) continue;
           toldFilms.add(path);
-          films.add(t(`main.tasks.${word}`));
+          films.add(word);
         }
         // What the agent has deleted again by now is not back.
         const found = [...anew].filter(([path]) => isThere(path));

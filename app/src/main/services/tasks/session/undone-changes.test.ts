@@ -77,9 +77,10 @@ test('so it is in Russian, where a name has its endings', async () => {
 
 test('whatever the agent says of a film that it has edited, the person reads whether the film has the edit, and is built', async () => {
   const { startTurn, at } = openChat('auto');
-  mkdirSync(at('Видео/Задания'), { recursive: true });
+  const jobs = 'Студия/Our fair/Медиа/Видео/Задания';
+  mkdirSync(at(jobs), { recursive: true });
   const turn = startTurn('Call it Sea, and build the film.');
-  const lines = ['filmWaits', 'filmInWork'].map((word) => t(`main.tasks.${word}`));
+  const lines = ['filmWaits', 'filmInWork'].map((word) => t(`main.tasks.${word}`, { studio: 'Our fair' }));
   const toldAtEnd = () => {
     const told: unknown[] = [];
     const send = (event: object) => told.push('text' in event && event.text) > 0;
@@ -88,7 +89,7 @@ test('whatever the agent says of a film that it has edited, the person reads whe
   };
   const job = { kind: 'timeline', ops: [{ op: 'text', text: 'Sea', at: 1 }] };
   const order = async (name: string, isBuilt: boolean, becomes: object) => {
-    const path = at(`Видео/Задания/${name}.json`);
+    const path = at(`${jobs}/${name}.json`);
     const content = JSON.stringify({ ...job, render: isBuilt });
     const answer = await turn.call('file_create', { path, content });
     expect(JSON.stringify(answer)).toMatch(/^{"ok":true.*This is not in the film yet/);
