@@ -16,13 +16,16 @@ beforeEach(() => {
 const textOf = (selector: string): (string | null)[] =>
   [...document.querySelectorAll(selector)].map((element) => element.textContent);
 
-test('a long quote is cut and put on one line; its hint holds it whole', () => {
+test('a long quote is cut and put on one line; its hint holds it whole, and of what only the agent reads the name', () => {
   const quote = `a\n  b${'c'.repeat(250)}`;
   const row = addUserBubble(feed, '<b>hi</b>', [], [{ text: quote }, { text: '' }]);
   const line = row.querySelector<HTMLElement>('.bubble-quote');
   expect(line?.textContent).toBe(`💬 a b${'c'.repeat(195)}…`);
   expect(line?.title).toBe(quote);
   expect(textOf('.bubble-text')).toEqual(['<b>hi</b>']);
+  playCalls({ studioQuoteLabel: () => '▣ Studio · Our fair' });
+  const told = addUserBubble(feed, 'hi', [], [{ text: 'Rules of the studio' }]);
+  expect(told.querySelector<HTMLElement>('.bubble-quote')?.title).toBe('▣ Studio · Our fair');
 });
 
 test('rows out of a spreadsheet stand in columns, and code keeps its own look', () => {

@@ -109,7 +109,8 @@ function quoteLine(text: string): HTMLElement {
   const line = el('div', 'bubble-quote');
   if (!label) line.append(el('span', 'sign quote', '💬 '));
   line.append(el('span', 'cut', (label ?? cut).replace(/\s+/g, ' ')));
-  line.title = text;
+  // What the studio tells the agent is long, and not for the person.
+  line.title = calls.studioQuoteLabel(text) ?? text;
   return line;
 }
 
