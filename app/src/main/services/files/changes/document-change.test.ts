@@ -50,8 +50,8 @@ const letter = (...lines: (ParagraphChild | string)[][]) =>
       ],
     }),
   );
-const stamp = () =>
-  new ImageRun({ type: 'png', data: Buffer.alloc(2048), transformation: { width: 9, height: 9 } });
+const stamp = (colour = 0) =>
+  new ImageRun({ type: 'png', data: Buffer.alloc(2048, colour), transformation: { width: 9, height: 9 } });
 
 /** As by python-docx's `paragraph.text = …`: a paragraph keeps its words, and the picture's file stays in the document. */
 async function withPlainWords(bytes: Uint8Array): Promise<Uint8Array> {
@@ -348,6 +348,17 @@ test.each([
     expect((await changeOf('xlsx', old, await book(name, hidden)))?.isSame).toBe(isSame);
   },
 );
+
+test('a letter has not only been saved again where its chart has another colour, or stands elsewhere', async () => {
+  const states = [
+    [['Income'], [stamp()]],
+    [['Income'], [stamp(1)]],
+    [[stamp()], ['Income']],
+  ].map((lines) => letter(...lines));
+  const [old = new Uint8Array(), ...others] = await Promise.all(states);
+  const changes = await Promise.all([old, ...others].map((now) => changeOf('docx', old, now)));
+  expect(changes.map((change) => change?.isSame)).toEqual([true, false, false]);
+});
 
 test('of a workbook that a script saves without what is drawn beside the cells, that is told', async () => {
   const rels = (kind: string, target: string) =>

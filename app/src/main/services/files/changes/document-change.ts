@@ -10,7 +10,7 @@ import { staleFormulas } from './stale-formulas.ts';
 export interface DocumentChange {
   /** The lines that go and come. Missing where that is too much to be read. */
   readonly rows?: ChangedLines;
-  /** Every word, formula and look is what it was, and where it was. */
+  /** Every word, formula, look and picture is what it was, and where it was. */
   readonly isSame?: boolean;
   /** What it no longer has, a line for each: pictures, charts and comments, and the looks of words that stay. */
   readonly lost: { readonly things: readonly string[]; readonly looks: readonly string[] };
@@ -154,10 +154,11 @@ const writtenLines = (text: string): string[] =>
   text.split('\n').filter((line) => line.trim() && !BESIDE_WORDS.test(line));
 
 /** What is typed, named and hidden, to the letter: whoever mends a formula's range changes no word. */
-const madeOf = ({ text, looks, places, cells = new Map() }: DocumentRead) => [
+const madeOf = ({ text, looks, places, pictures, cells = new Map() }: DocumentRead) => [
   writtenLines(text),
   looks,
   places,
+  pictures,
   // One program writes empty cells at a row's end, and the next one leaves them out.
   [...cells].map(([name, rows]) => [
     name,

@@ -12,6 +12,8 @@ export interface DocumentRead {
   readonly ofSheets?: Looks;
   /** By the look, such as `Layout:Towns, B`, how wide a column is, or how much else of a sheet or a page is laid out so. */
   readonly widths?: Readonly<Record<string, number>>;
+  /** Of a letter: its pictures and charts, and where each stands among the words. */
+  readonly pictures?: readonly string[];
   /** Also its rows with formulas: by what is typed in one and how the rest is worked out, what it says. */
   readonly rows?: ReadonlyMap<string, string>;
   /** By sheet and by the number of the row, what is typed in its cells. */

@@ -23,6 +23,7 @@ export function officeFile(bytes: Buffer) {
     },
     named: (form: RegExp): string[] => [...entries.keys()].filter((name) => form.test(name)),
     sizeOf: (path: string): number => entries.get(path)?.size ?? 0,
+    checksumOf: (path: string): number => entries.get(path)?.checksum ?? 0,
   };
 }
 
@@ -82,6 +83,18 @@ const shapeLines = (xml: string): string[] =>
 export const pictureLine = (file: OfficeFile, path: string): string =>
   `(Picture, ${(file.sizeOf(path) / 1024).toFixed(1)} KB)`;
 
+/** The pictures and charts that a part shows, each with its place in the XML. */
+function shownBy(file: OfficeFile, holder: string) {
+  const under = new Map(partsUnder(file, holder).map((part) => [part.id, part]));
+  // Word writes some pictures twice, the second time for old programs.
+  const xml = file.part(holder).replace(/<Fallback>[\s\S]*?<\/Fallback>/g, '');
+  const shown = [...xml.matchAll(SHOWS)].flatMap(({ 1: id = '', index }) => {
+    const part = under.get(id);
+    return part && /^(?:image|chart(?:Ex)?)$/.test(part.kind) ? { ...part, index } : [];
+  });
+  return { xml, shown };
+}
+
 /**
  * A line for each picture, so that the lines of two states tell that one went or took another's place, though nobody reads
  * what it shows. A chart's figures stand in its cells. Only what these parts still show counts: a program that takes a
@@ -89,13 +102,19 @@ export const pictureLine = (file: OfficeFile, path: string): string =>
  */
 export const pictureLines = (file: OfficeFile, holders: readonly string[]): string[] =>
   holders.flatMap((holder) => {
-    const under = new Map(partsUnder(file, holder).map((part) => [part.id, part]));
-    // Word writes some pictures twice, the second time for old programs.
-    const xml = file.part(holder).replace(/<Fallback>[\s\S]*?<\/Fallback>/g, '');
-    const shown = [...xml.matchAll(SHOWS)].flatMap(([, id = '']) => {
-      const { kind = '', path = '' } = under.get(id) ?? {};
-      if (/^chart(?:Ex)?$/.test(kind)) return '(Chart)';
-      return kind === 'image' ? pictureLine(file, path) : [];
+    const { xml, shown } = shownBy(file, holder);
+    const lines = shown.map(({ kind, path }) => (kind === 'image' ? pictureLine(file, path) : '(Chart)'));
+    return [...lines, ...shapeLines(xml)];
+  });
+
+/** The same by their bytes, each behind the number of letters in front of it. */
+export const picturesAmongWords = (file: OfficeFile, holders: readonly string[]): string[] =>
+  holders.flatMap((holder) => {
+    const { xml, shown } = shownBy(file, holder);
+    let [from, letters] = [0, 0];
+    return shown.map(({ path, index }) => {
+      letters += textIn(xml.slice(from, index)).length;
+      from = index;
+      return `${letters} ${file.checksumOf(path)}`;
     });
-    return [...shown, ...shapeLines(xml)];
   });

@@ -4,7 +4,7 @@ import { withXmlSigns } from '../../../../shared/xml-signs.ts';
 import { letterLooks } from './document-looks.ts';
 import { type DocumentRead, onOneLine, type Reading, withAside } from './document-read.ts';
 import { withSpelledEquations } from './equations.ts';
-import { type OfficeFile, officeFile, pictureLines } from './office-xml.ts';
+import { type OfficeFile, officeFile, pictureLines, picturesAmongWords } from './office-xml.ts';
 import { markChanges, tellChanges, withoutMarks } from './tracked-changes.ts';
 import { withoutResults } from './word-fields.ts';
 import { lineLayout, pageLayout } from './word-layout.ts';
@@ -106,6 +106,7 @@ export async function extractDocx(bytes: Buffer, { isForHands = false }: Reading
   return {
     text: withAside(words, [...others, ...pictureLines(file, places)].join('\n')),
     looks: { ...letterLooks(parts.map(withoutMarks), styles), ...(isForHands && lineLayout(letter)) },
+    pictures: picturesAmongWords(file, places),
     ...(isForHands && { widths: pageLayout(letter, styles) }),
   };
 }
