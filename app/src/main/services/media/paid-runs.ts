@@ -184,12 +184,10 @@ export function createRuns<
     runs.set(started.id, started.ac);
     void keepRoom();
     try {
-      if (!isNote && !jobs.mark(order.job, { ...underWay(), model: order.model }))
-        return finish(
-          { ...failure('main.mstudio.jobNotMarked'), pending: earlier.length > 0 },
-          order.job,
-          isNote,
-        );
+      const isMarked = isNote || jobs.mark(order.job, { ...underWay(), model: order.model });
+      // What is paid for is only fetched, however often.
+      if (!isMarked && earlier.length === 0)
+        return finish(failure('main.mstudio.jobNotMarked'), order.job, isNote);
       const broken = (error: unknown): RunFailure => ({
         ok: false,
         error: redactSecrets(whyNotSaved(error)),

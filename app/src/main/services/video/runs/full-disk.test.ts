@@ -112,6 +112,39 @@ test.each(CASES)('a $what whose disk is full $full', async ({ folder, job, run, 
 });
 
 test.each(Object.entries(SECTIONS))(
+  'a %s that is paid for is fetched though the disk is still full, and comes home once there is room',
+  async (_what, { folder, job, run, list }) => {
+    const s = openVideoStudio(service, 'wavespeed');
+    await s.mediaLimits({ threshold: 1 });
+    const jobPath = put(join(s.dir, folder, 'Задания/a.json'), job);
+    vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const hold = service.hold('poll');
+    const running = s[run]('run', s.dir, {} as never, { jobPath });
+    await hold.reached;
+    s.quitAll();
+    await running;
+    hold.release();
+
+    const next = await startAgain(s);
+    expect(await next[list](s.dir)).toMatchObject({ jobs: [{ isTaken: true }] });
+    const [disk, { callWith: callBy }] = await Promise.all([
+      import('../../files/testing/full-disk.ts'),
+      import('../../../core/safe/patient-fs.ts'),
+    ]);
+    disk.fillDisk(s.project);
+    const again = next[run]('again', s.dir, {} as never, { jobPath });
+    const waits = expect.objectContaining({ type: 'waits', for: 'disk' });
+    await expect.poll(() => next.events).toContainEqual(waits);
+    expect(await next[list](s.dir)).toMatchObject({ jobs: [] });
+    callBy(callHere);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await again).toMatchObject({ ok: true });
+    await expect.poll(() => jsonAt(jobPath).status).toBe('done');
+    expect(service.bill.length).toBe(1);
+  },
+);
+
+test.each(Object.entries(SECTIONS))(
   'a %s that just fits on the disk gets its title and words once these fit, too',
   async (_what, { folder, job, run }) => {
     const s = openVideoStudio(service, 'wavespeed');
