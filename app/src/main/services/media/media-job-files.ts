@@ -74,10 +74,14 @@ interface JobSection<Plan extends ReadyPlan, Dirs extends SectionDirs> {
  * What is made for a project or waits for it: its job file, and all the paths that it will be written to. Nobody may
  * order it again meanwhile, whatever an agent writes into the file.
  */
-export const ordersUnderWay = new Set<{ readonly job?: unknown }>();
+export const ordersUnderWay = new Set<{ readonly job?: unknown; readonly isReady?: unknown }>();
 
 const isServed = (jobPath: string): boolean =>
   isMarkOwed(jobPath) || Array.from(ordersUnderWay).some(({ job }) => job === jobPath);
+
+/** Its result is here since before the last start, and the disk takes no file: who reads that doesn't order it again. */
+const isReady = (jobPath: string): boolean =>
+  Array.from(ordersUnderWay).some((order) => order.job === jobPath && order.isReady === true);
 
 const forget = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
 
@@ -211,6 +215,8 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const why = str(str(raw.why, JOB_MAX_BYTES).replace(/\s+/g, ' '), WHY_MAX);
     const isPaid = retry && isTaken(raw);
     const card = { path, name: basename(path), job, label: labelOf(job), why, retry, isTaken: isPaid };
+    if (isReady(path))
+      return { ...card, retry: true, isTaken: true, quote: null, error: t('mstudio.waits.disk'), alts: [] };
     if (isFailed(planned)) return { ...card, quote: null, error: planned.error, alts: [] };
     if (isPaid) return { ...card, quote: null, error: '', alts: [] };
     const alts = retry ? [] : alternatives(dir, path, raw, job);
@@ -240,7 +246,7 @@ export function jobFiles<Plan extends ReadyPlan, Dirs extends SectionDirs>(given
     const waiting = files.flatMap(({ path, mtimeMs }) => {
       if (finished.get(path) === mtimeMs) return [];
       const raw = settled(path);
-      if (raw && isOpen(path, raw)) return { path, raw };
+      if (raw && (isOpen(path, raw) || isReady(path))) return { path, raw };
       if (raw && hasEnded(raw)) finished.set(path, mtimeMs);
       return [];
     });

@@ -67,13 +67,16 @@ export function bringPaidHome(): void {
     const { head } = read(path);
     ordersUnderWay.add(head);
     // A project may stay off for weeks.
-    void keepTrying(async () => {
+    const bring = async () => {
       const file = textOf(head.file);
       // The disk of a project that is off is looked at by nobody else.
       await lookAtFolder(dirname(file));
       const isHome = !writeDenyReason(file) && isProjectThere(studioOf(file));
       return isHome && orElse(() => bringHome(path, head), false);
-    }).then(() => ordersUnderWay.delete(head));
+    };
+    void keepTrying(bring, undefined, () => Object.assign(head, { isReady: true })).then(() =>
+      ordersUnderWay.delete(head),
+    );
   }
 }
 

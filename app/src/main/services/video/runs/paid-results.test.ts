@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeMedia } from '../../../../../test/clips.ts';
 import { startAccountService } from '../../../../../test/doubles/account-service.ts';
+import { t } from '../../../core/i18n.ts';
 import { accountAddress } from '../../account/account-call.ts';
 import { mediaMarkup, sessionToken, storeToken } from '../../account/account-store.ts';
 import { createAccount } from '../../account/varnolt-account.ts';
@@ -101,12 +102,17 @@ test('what still waits for the disk when the workspace ends comes home at the ne
   const later = Date.now() + 2 * 3_600_000;
   vi.useFakeTimers({ shouldAdvanceTime: true, toFake: ['setTimeout', 'clearTimeout', 'Date'], now: later });
   bringPaidHome();
-  // A job whose result waits is not offered for money once more, however long it waits.
-  const listings = await Promise.all([s.mediaList, s.soundList, s.videoList].map((list) => list(s.dir)));
-  expect(listings).toMatchObject(listings.map(() => ({ ok: true, jobs: [] })));
+  // A job whose result waits is not offered for money once more, however long it waits. Its card says for what.
+  const cards = async () => {
+    const listings = await Promise.all([s.mediaList, s.soundList, s.videoList].map((list) => list(s.dir)));
+    return listings.flatMap((listing): readonly object[] => (listing.ok ? listing.jobs : []));
+  };
+  const card = { quote: null, error: t('mstudio.waits.disk') };
+  await expect.poll(cards).toMatchObject([card, card, card]);
   rmSync(library);
   await vi.advanceTimersByTimeAsync(30_000);
   await expect.poll(waiting).toEqual([]);
+  expect(await cards()).toEqual([]);
   const made = Object.values(jobs).map((file) => jsonAt(file));
   expect(made).toMatchObject(made.map(() => ({ status: 'done' })));
   const files = [readdirSync(s.d.media), readdirSync(s.d.sound), readdirSync(s.d.video)].flat();
