@@ -773,7 +773,7 @@ test('what a command changed is judged as a whole before the first card, and one
         path: turn.at(name),
         operation: 'edit_file',
         beforeRevision: sha256Hex(turn.text(name)),
-        content: `${text} from ${name}\n`,
+        content: `${text} from ${name}\nBye\n`,
       })),
       { identity: { ...IDENTITY, kind: 'COMMAND' }, assertAlive() {} },
     );
@@ -785,7 +785,7 @@ test('what a command changed is judged as a whole before the first card, and one
   expect(turn.person.cards).toEqual([]);
   turn.read(...names);
   expect(await publish(names)).toBe(true);
-  expect([turn.person.cards.length, turn.text('part-24.txt')]).toEqual([1, 'hello from part-24.txt\n']);
+  expect([turn.person.cards.length, turn.text('part-24.txt')]).toEqual([1, 'hello from part-24.txt\nBye\n']);
 
   turn.read(...names);
   turn.person.answer = () => ({ decision: 'deny' });

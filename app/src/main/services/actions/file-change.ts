@@ -68,6 +68,8 @@ export interface Staging {
   readonly isWorkedIn?: boolean;
   /** What a program of the person put out where git ignores it: the command was judged, and no plan is about it. */
   readonly isUnjudged?: boolean;
+  /** The command has only put other words in the place of the same few in several files. */
+  readonly isRenamed?: boolean;
   /** Of a file that moves and is changed: what stood in it. */
   readonly movedText?: string | undefined;
   /** Whether an earlier folder of the same publication will be the target's parent. */
@@ -258,6 +260,7 @@ export function followFileChange(
       staging &&
       (isBuilt ||
         isSweep(staging.impactChanges) ||
+        staging.isRenamed ||
         isRedrawn(path, proposal.oldText, newText) ||
         isAppended(path, proposal.oldText, newText) ||
         isFormatted(path, proposal.oldText, newText) ||

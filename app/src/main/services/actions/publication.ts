@@ -50,7 +50,7 @@ import {
   wordForHolds,
   wordForOthers,
 } from './publication-words.ts';
-import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn } from './sweep.ts';
+import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn, renamedIn } from './sweep.ts';
 import { withTablesRead } from './tables-read.ts';
 
 export interface Publication {
@@ -124,6 +124,7 @@ export async function publish(
   const impactChanges = changes.flatMap(({ path, beforeRevision, content }) =>
     content === null ? [] : [{ path, beforeRevision, content }],
   );
+  const renamed = renamedIn(changes);
   const open = new Set(changes.filter((change) => change.outputKind === 'IGNORED' && isOpenPlace(change)));
   const isFolder = ({ content }: CopyChange) => content === null;
   // Of a folder the command's own card has said all, or the card for what comes in it does.
@@ -164,7 +165,8 @@ export async function publish(
       const isOfAnswer = turn.written.get(change.path) === change.beforeRevision;
       const isWorked = isTyped && !isOfAnswer && leftAs(change.path, change.beforeRevision) !== undefined;
       const { outputKind, movedText } = change;
-      const staging = { impactChanges, outputKind, isUnjudged, isWorkedIn: isWorked, movedText };
+      const isRenamed = renamed.has(change.path);
+      const staging = { impactChanges, outputKind, isUnjudged, isRenamed, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);
       stages.push(stage);
       stage.check('PREFLIGHT');

@@ -5,6 +5,7 @@ import { svgInWords } from '../../../shared/svg-in-words.ts';
 import { t } from '../../core/i18n.ts';
 import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
+import { readCurrent } from '../edits/provider-edits.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
 import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
@@ -36,18 +37,49 @@ export const isAppended = (path: string, before: string, after: string): boolean
 const RENAMED_MAX = 5;
 const piecesOf = (line = ''): string[] => line.match(/[\p{L}\p{N}]+|[^\p{L}\p{N}]+/gu) ?? [];
 
-/** "Call her Hanna": the same words are others now in more lines of a book than anybody reads for that. */
-export function isRenamed(before: string, after: string): boolean {
+/** Of `listBookings` and `listTrips` only "Booking" and "Trip". */
+function withoutCommon(go: string, come: string): string {
+  let [start, end] = [0, 0];
+  const most = Math.min(go.length, come.length);
+  while (start < most && go[start] === come[start]) start += 1;
+  while (end < most - start && go.at(-1 - end) === come.at(-1 - end)) end += 1;
+  return [go, come].map((text) => text.slice(start, text.length - end)).join('\n');
+}
+
+/** What has come in whose place; undefined where more than some words is another. */
+function replacedWords(before: string, after: string, isEnough = (_lines: number) => true) {
   const [old, now] = [before, after].map((text) => text.split('\n')) as [string[], string[]];
   const changed = old.flatMap((line, at) => (line === now[at] ? [] : [[line, now[at]] as const]));
-  if (old.length !== now.length || !isSweep(changed)) return false;
+  if (old.length !== now.length || !isEnough(changed.length)) return undefined;
   const words = new Set<string>();
   for (const [one, other] of changed) {
     for (const { go, come } of changedPieces(piecesOf(one), piecesOf(other)))
-      words.add(`${go.join('')}\n${come.join('')}`);
-    if (words.size > RENAMED_MAX) return false;
+      words.add(withoutCommon(go.join(''), come.join('')));
+    if (words.size > RENAMED_MAX) return undefined;
   }
-  return true;
+  return words;
+}
+
+/** "Call her Hanna": the same words are others now in more lines of a book than anybody reads for that. */
+export const isRenamed = (before: string, after: string): boolean =>
+  replacedWords(before, after, (lines) => lines > SINGLE_MAX) !== undefined;
+
+/**
+ * `grep -rl Booking . | xargs sed -i s/Booking/Trip/g`: the files in which only the same few words are others now. The agent
+ * knows these words, wherever they stand.
+ */
+export function renamedIn(changes: readonly CopyChange[]): ReadonlySet<string> {
+  const words = new Set<string>();
+  const files = (isSweep(changes) ? [] : changes).filter(({ path, movedText, content, made }) => {
+    const now = made || content === null ? undefined : readCurrent(path);
+    const before = movedText ?? (now?.ok && 'content' in now ? now.content : undefined);
+    const own = before === undefined ? undefined : replacedWords(before, content ?? '');
+    for (const word of own ?? []) words.add(word);
+    return own;
+  });
+  const isMany = files.length > CARDS_MAX || changes.some(({ movedFrom }) => movedFrom);
+  const isSame = words.size <= Math.min(RENAMED_MAX, files.length / 2);
+  return new Set(isMany && isSame ? files.map(({ path }) => path) : []);
 }
 
 const DATA_READ = 10_000;

@@ -2136,6 +2136,33 @@ test('a name becomes another one all over a book that its agent has not read, an
   expect(text('book.md')).toBe("Where is Hanna? In Hanna's room.\n".repeat(99));
 });
 
+test('a name becomes another one in several files of code that nobody has read, and nothing else does', async () => {
+  const tree = {
+    'a.ts': 'a',
+    'b.ts': 'b',
+    'c.ts': 'c',
+    'd.ts': 'd',
+    'lib/old/e.ts': 'e',
+    'lib/old/f.ts': 'f',
+  };
+  const textOf = (name: string) =>
+    `export type Booking${name} = { bookings: number; open: true };\n${'// Nothing else.\n'.repeat(9)}`;
+  const { run, text } = openCommands(
+    'auto',
+    Object.fromEntries(Object.entries(tree).map(([name, own]) => [name, textOf(own)])),
+  );
+  const change = (what: string) => run('sh', '-c', `grep -rl ooking . | xargs sed -i '${what}'`);
+  expect(await change('s/Booking/Trip/; s/number/string/; s/open/shut/; s/true/false/')).toMatchObject({
+    ok: false,
+  });
+  expect(await run('sh', '-c', "sed -i 's/Booking/Trip/' a.ts b.ts c.ts")).toMatchObject({ ok: false });
+  expect(await change('s/Booking/Trip/; s/booking/trip/')).toMatchObject({ ok: true });
+  expect(text('d.ts')).toContain('export type Tripd = { trips: number; open: true };\n');
+  const line = "mv lib/old lib/new && sed -i 's/Trip/Way/' lib/new/*.ts a.ts";
+  expect(await run('sh', '-c', line)).toMatchObject({ ok: true });
+  expect([text('a.ts'), text('lib/new/e.ts')].map((each) => each.slice(12, 15))).toEqual(['Way', 'Way']);
+});
+
 test('a script may add a line to its log without anybody having read that, and change none', async () => {
   const { run, text } = openCommands('auto', { 'days.log': 'Monday 4\n', 'days.md': 'Monday 4\n' });
   const add = (name: string) => run('python3', '-c', `open('${name}', 'a').write('Tuesday 5\\n')`);
