@@ -175,3 +175,16 @@ test('the step of a refused edit names what is missing, and is made good by the 
   expect(end('f', '<h2>Price</h2>\n', `${PACK}<h2>Price</h2>\n`, true)).toEqual({ madeGood: ['a', 'c'] });
   expect(turn.refusedEdits.left()).toEqual([]);
 });
+
+test('who looked for a text in a file that never held it, and then changes another one, has found its place', () => {
+  const edits = createRefusedEdits();
+  edits.noteAnswer('1');
+  edits.note({ path: '/p/page.ts', old: 'No hires yet.', text: 'Time for a ride!' }, () => 'draw(hires);\n');
+  edits.note({ path: '/p/page.md', old: 'The hire, 3 euros', text: '4 euros' }, () => 'The hire: 3 euros\n');
+  const other = { path: '/p/texts.ts', text: "'Where shall we go?'" };
+  edits.noteMade(other);
+  expect(edits.left()).toHaveLength(2);
+  edits.noteAnswer('2');
+  edits.noteMade(other);
+  expect(edits.left().map(({ path }) => path)).toEqual(['/p/page.md']);
+});

@@ -114,12 +114,13 @@ export function createRefusedEdits() {
     answer: () => begun,
     /**
      * Another edit has worked. What didn't fit into a file at all, or made it too long, has its place in another. So may what
-     * gave way to a message: "Put it into the guide instead".
+     * gave way to a message: "Put it into the guide instead". Who knew that a file never held the text has now found the right one.
      */
     noteMade(made: Pick<Edit, 'path' | 'text'>, isNewFile = false): void {
       const { path, text } = made;
       const words = stemsOf(text);
-      const isMade = ({ fresh }: RefusedEdit) => isMost(within(fresh, words), fresh);
+      const isMade = ({ fresh, isStrange, isKnown, gone }: RefusedEdit) =>
+        isMost(within(fresh, words), fresh) || (isStrange && isKnown === true && gone.length > 0);
       keep((edit) =>
         edit.path === path
           ? isMissing(edit)
