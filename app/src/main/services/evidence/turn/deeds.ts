@@ -26,7 +26,6 @@ export interface Deed {
 /** They only start the script behind them. */
 const STARTS =
   /^(?:npx|bunx|tsx|(?:ts-|vite-)?node|bun|deno|uv|poetry|run|exec|python[\d.]*|(?:ba|da|z)?sh|ruby|perl|php|Rscript)$/;
-const SCRIPT = /\.(?:py|sh|[cm]?[jt]s|rb|pl|php|r)$/i;
 /** `./send.sh --help`, `npm publish --dry-run` and `bash -n release.sh` do nothing. */
 const ONLY_TRIES =
   / --(?:help|dry-run|check)(?: |$)| --version$|^\S+(?: \S+)? -[hvV]$|^(?:(?:ba|da|z)?sh -n|(?:perl|ruby) -w?c|php -l) /;
@@ -43,8 +42,7 @@ function deedOf({ typed, rest }: ProgramCall, folder: string): Deed | undefined 
   const at = words.findIndex((word) => !isFlag(word) && !STARTS.test(basename(word)));
   const name = words[at] ?? '';
   const path = resolve(folder || '/', words[at - 1] === '-m' ? `${name.replaceAll('.', '/')}.py` : name);
-  const isScript = name && (SCRIPT.test(path) || at > 0 || name.includes('/')) && isExistingFile(path);
-  if (isScript || SCRIPT.test(name)) {
+  if (isExistingFile(path)) {
     const code = () => orElse(() => `${readPlainFile(path)}`, '');
     const reachesOthers = SENDS_BY_NAME.test(basename(path)) || SENDS_BY_CODE.test(code());
     const input = words.slice(at + 1).filter((word) => !isFlag(word));

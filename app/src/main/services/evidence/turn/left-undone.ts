@@ -1,6 +1,5 @@
 // What a call that failed, or was held, has left undone, and by what it is settled: files that it was surely to change, what
 // was to reach others, tests that are red, and scripts that broke off.
-import { isAbsolute } from 'node:path';
 import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { stampOf } from '../../../core/look-up.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
@@ -63,25 +62,24 @@ export function leftFiles(
  * their agent hears how any of them ended. That says nothing of those that seem to be made, nor of those that were to go.
  */
 export function withoutDone(left: Left, { deeds, tests, changed, written }: Done, isKnown: boolean): Left {
-  const isSettled = ({ path, isToGo, stamp }: LeftFile) =>
-    (isKnown && (stampOf(path) !== stamp || written.includes(path))) || (isToGo && !isThere(path));
+  const isSettled = ({ path, stamp }: LeftFile) =>
+    (isKnown && (stampOf(path) !== stamp || written.includes(path))) || !isThere(path);
   const settled = left.files.filter(isSettled);
-  const isDecided = ({ isToGo, seemsMade }: LeftFile) =>
-    !seemsMade && settled.some((file) => file.isToGo || !isToGo);
+  const isDecided = ({ isToGo, seemsMade }: LeftFile) => settled.length > 0 && !seemsMade && !isToGo;
   const files = left.files
     .filter((file) => !settled.includes(file) && !isDecided(file))
     .map((file) => ({ ...file, stamp: stampOf(file.path) }));
   // Whoever has changed a script tries it from then on.
-  const isGivenUp = ({ what }: Deed) =>
-    isAbsolute(what) && (!isThere(what) || changed.includes(asListed(what)));
-  const hasCome = ({ what }: Deed) =>
-    deeds.some((deed) => deed.what === what) || (isKnown && changed.length > 0);
+  const isGivenUp = ({ what }: Deed) => changed.includes(asListed(what));
+  const hasCome = ({ what }: Deed) => deeds.some((deed) => deed.what === what) || changed.length > 0;
+  // What a linter has found.
+  const mayBeMended = ({ isTest, isBuild }: TestRun) => changed.length > 0 && !isTest && !isBuild;
   return {
     ...left,
     files,
     sent: left.sent.filter((deed) => !isGivenUp(deed) && !deeds.some((other) => isSameDeed(other, deed))),
-    tests: left.tests.flatMap((run) => stillRed(run, tests)),
-    broken: left.broken.filter((deed) => !isGivenUp(deed) && !hasCome(deed)),
+    tests: left.tests.filter((run) => !mayBeMended(run)).flatMap((run) => stillRed(run, tests)),
+    broken: left.broken.filter((deed) => !hasCome(deed)),
   };
 }
 

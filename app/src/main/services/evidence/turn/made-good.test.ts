@@ -148,7 +148,6 @@ test.each([
   ['pytest', 'pytest --collectonly'],
   ['mvn test', 'mvn test -DskipTests'],
   ['npx playwright test', 'npx playwright test --list'],
-  ['cargo build --release', 'cargo test'],
 ])('`%s` has not passed because `%s` has', (first, passed) => {
   expect(
     red({}, [
@@ -181,11 +180,12 @@ test.each([
   ['python3 manage.py test shop.tests.TestTill', 'python3 manage.py test'],
   ['pytest tests/till.py::test_sum', 'pytest tests/till.py'],
   ['go test ./till', 'go test ./till/...'],
-  ['cargo build --offline', 'cargo test --offline'],
+  ['cargo build --release', 'cargo test'],
   ['go build ./...', 'go test ./...'],
 ])('`%s` has passed with `%s`', (first, passed) => {
+  const scripts = { check: 'eslint . && vitest run' };
   expect(
-    red({}, [
+    red({ 'package.json': JSON.stringify({ scripts }) }, [
       [first, FAILED],
       [passed, { said: PASSED }],
     ]),
@@ -718,7 +718,8 @@ test.each([
 test('a try that failed speaks against "Done" until something else has worked, and a mere look never does', () => {
   const steps = createTurnSteps();
   const run = (id: string, line: string, word: StepWord) => {
-    steps.begin(id, OWN, JSON.stringify({ executable: 'bash', argv: ['-c', line], cwd: '/p' }), '/p');
+    const input = line ? { executable: 'bash', argv: ['-c', line], cwd: '/p' } : { path: '/p/a.csv' };
+    steps.begin(id, line ? OWN : 'varnolt_file_edit', JSON.stringify(input), '/p');
     steps.finish(id, word);
     madeGoodBy(steps, id, steps.endedCall(id), JSON.stringify({ ok: word === 'SUCCEEDED', value: {} }));
     return steps.trace().steps.map(({ outcome, callEffect }) => callEffect ?? outcome);
@@ -727,6 +728,8 @@ test('a try that failed speaks against "Done" until something else has worked, a
   expect(run('b', 'cat b.csv', 'FAILED')).toEqual(['FAILED', 'READ']);
   expect(run('c', 'cat a.csv', 'SUCCEEDED')).toEqual(['FAILED', 'READ', 'SUCCEEDED']);
   expect(run('d', 'python3 fill.py', 'SUCCEEDED')).toEqual(['READ', 'READ', 'SUCCEEDED', 'SUCCEEDED']);
+  expect(run('e', `python3 -c "d.to_csv(name)"`, 'FAILED').at(-1)).toBe('FAILED');
+  expect(run('f', '', 'SUCCEEDED').slice(-2)).toEqual(['READ', 'SUCCEEDED']);
 });
 
 test('a line that the own shell of an agent may not run leaves nothing undone, but its answer may not claim it', () => {

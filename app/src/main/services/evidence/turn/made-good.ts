@@ -1,8 +1,7 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import { isAbsolute } from 'node:path';
 import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
-import { countOf, listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
@@ -10,13 +9,11 @@ import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts'
 import { type Deed, deedsOf, isOwnScript, ranWithin } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { saysTestsPassed } from './hidden-failure.ts';
 import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
 import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
-import { type KnownTasks, newTasks, noteTasks } from './project-tasks.ts';
 import { createPutOff, type PutOff, type PutOffWork } from './put-off.ts';
-import { type TestRun, testRunOf, withFaults, withTests } from './test-runs.ts';
+import { type TestRun, testRunOf, withFaults } from './test-runs.ts';
 import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { failedParts, undoneParts } from './undone-parts.ts';
@@ -41,7 +38,6 @@ interface Memory {
   readonly putOff: PutOff;
   ranWell: readonly Deed[];
   changed: readonly string[];
-  readonly tasks: KnownTasks;
   /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
   readonly tries: string[];
 }
@@ -74,11 +70,15 @@ const SENDING_TOOL = /^mcp__(?!varnolt_).*_(?:send|publish|push|deploy|upload)/;
 const DECLINED = 'TASK_EXECUTION_DECLINED';
 /** The person has just written: the agent was to read that first. */
 const GAVE_WAY = ['TASK_SOURCE_RECEIPTS_PENDING', 'TASK_COMMAND_CONTEXT_CHANGED'];
-/** What these may not run, the workspace's command may. Whoever doesn't send it there has thought better of it. */
+/**
+ * What these may not run, the workspace's command may, but for a deletion or a push. Whoever doesn't send it there has thought
+ * better of it.
+ */
 const OWN_SHELLS = ['command', 'Bash'];
 /** Changes that nobody has ordered, and the last calls of a long job, of which the answer says that it stops here. */
 const UNWANTED = ['TASK_MESSAGE_ONLY_ASKS', 'TASK_TOOL_CALL_LIMIT'];
 
+const DEFINES_TASKS = /(?:^|\/)(?:package\.json|[Mm]akefile|[Jj]ustfile)$/;
 const STOPPED = /^(?:panic: |thread '.*' panicked|error: could not compile)/m;
 /** With more a program could not start, or was ended. */
 const LAST_OWN_CODE = 125;
@@ -88,7 +88,7 @@ const memories = new WeakMap<Turn['refusedEdits'], Memory>();
 function memoryOf(refusedEdits: Turn['refusedEdits']): Memory {
   const memory = memories.get(refusedEdits) ?? {
     ...{ left: [], ranWell: [], changed: [], tries: [] },
-    ...{ named: new Set<string>(), tasks: new Map(), putOff: createPutOff() },
+    ...{ named: new Set<string>(), putOff: createPutOff() },
   };
   memories.set(refusedEdits, memory);
   return memory;
@@ -129,15 +129,11 @@ function filesOfTool(call: EndedCall) {
   const { name, args, target } = call;
   const { path, file_path, to } = parseRecord(textOf(args)) ?? {};
   const own = textOf(path) || textOf(file_path) || textOf(target);
-  // Whoever edits a file that isn't there has mistaken its name.
-  const isSlip = isEdit(call) && !isThere(own);
-  if (isSlip || !FILE_TOOLS.test(bareToolName(name))) return { written: [], deleted: [] };
+  if (!FILE_TOOLS.test(bareToolName(name))) return { written: [], deleted: [] };
   return to ? { written: [textOf(to)], deleted: [own] } : { written: [own], deleted: [] };
 }
 
-const isEdit = ({ name }: EndedCall): boolean => /edit$/i.test(name);
-
-function doneBy({ call, parts, bad, value, printed }: Ended): Done {
+function doneBy({ call, parts, bad, value }: Ended): Done {
   const hasWorked = call.word === 'SUCCEEDED';
   const good = parts.filter((part) => !bad.includes(part));
   // A script may run some of the tests of a whole one: they vouch for themselves.
@@ -147,20 +143,17 @@ function doneBy({ call, parts, bad, value, printed }: Ended): Done {
   const names = [value.appliedNames, value.deletedNames, value.movedNames].flatMap(listOf);
   return {
     deeds: [...otherDeedsOf(good), ...(hasWorked ? deedsOfTool(call) : [])],
-    tests: saysTestsPassed(printed) ? passed.map(withTests) : passed,
+    tests: passed,
     written: good
       .map(filesOf)
       .flatMap(({ written, edited }) => written.filter((path) => !edited.includes(path))),
-    changed: [
-      ...(hasWorked ? [...written, ...deleted] : []),
-      ...(countOf(value.appliedFiles) > 0 ? placesOf(value, names) : []),
-    ],
+    changed: [...(hasWorked ? [...written, ...deleted] : []), ...placesOf(value, names)],
   };
 }
 
 const writtenBy = (part: Part): string[] => filesOf(part).written.map(asListed);
 
-function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { changed, tasks }: Memory): Left {
+function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: Memory): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -168,7 +161,7 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
     written: [...(isDeletion ? [] : lost), ...others],
     deleted: isDeletion ? [...lost, ...parts.flatMap((part) => filesOf(part).deleted)] : [],
   };
-  const seemMade = hasRun ? parts.filter((part) => !bad.includes(part)).flatMap(writtenBy) : [];
+  const seemMade = parts.filter((part) => !bad.includes(part)).flatMap(writtenBy);
   const spelt = bad.filter((part) => !isMadeAlready(part)).map(filesOf);
   const onTheWay = spelt.flatMap(({ written }) => written);
   const hasSource = ({ sources }: WrittenFiles) =>
@@ -177,29 +170,30 @@ function leftBy({ call, parts, bad, hasRun, value, code, printed }: Ended, { cha
   const applied = placesOf(value, value.appliedNames);
   const isLost = (path: string) => !applied.includes(asListed(path));
   // What the agent has written or changed itself is being tried, and may be there to refuse.
-  const isTried = ({ what }: Deed) => isAbsolute(what) && changed.includes(asListed(what));
+  const isTried = ({ what }: Deed) => changed.includes(asListed(what));
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
-  // Of a longer line in its own shell nobody knows which part failed.
-  const isKnown = !OWN_SHELLS.includes(call.name) || parts.length === 1;
-  const ofTurn = newTasks(tasks);
+  const isOwnShell = OWN_SHELLS.includes(call.name);
+  // Whoever has changed the project's tasks may be trying a new check.
+  const hasNewTasks = changed.some((path) => DEFINES_TASKS.test(path));
   const hasBrokenOff =
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
     Number(value.exitCode) > LAST_OWN_CODE ||
     listOf(value.otherProjects).length > 0;
+  const files = leftFiles(
+    named.flatMap(({ written }) => written).filter(isLost),
+    named.flatMap(({ deleted }) => deleted),
+    seemMade,
+  );
   return {
-    files: leftFiles(
-      named.flatMap(({ written }) => written).filter(isLost),
-      named.flatMap(({ deleted }) => deleted),
-      seemMade,
-    ),
+    files: isOwnShell ? files.filter(({ isToGo }) => isToGo) : files,
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
     tests:
-      hasRun && isKnown && call.word === 'FAILED'
+      !isOwnShell && call.word === 'FAILED'
         ? testsOf(failedParts(parts, value))
-            .filter(({ isOwn, run }) => isOwn && !run.split(' ').some((word) => ofTurn.includes(word)))
+            .filter(({ isOwn, isTest, isBuild }) => isOwn && (isTest || isBuild || !hasNewTasks))
             .map((run) => withFaults(run, printed))
         : [],
-    broken: hasRun && hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
+    broken: hasBrokenOff ? deeds.filter((deed) => !deed.reachesOthers && isOwnScript(deed)) : [],
   };
 }
 
@@ -207,12 +201,6 @@ const isLook = ({ text }: Part) => onlyLooks(text);
 
 /** The same line anew stands for itself. Only tests that never ran again are still as they were. */
 const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
-
-/** What a linter found before the first change is no fault of this turn. */
-const withoutOldChecks = (left: Left): Left => ({
-  ...left,
-  tests: left.tests.filter(({ isTest, isBuild }) => isTest || isBuild),
-});
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
@@ -228,7 +216,7 @@ function vainEditOf({ refusedEdits }: Turn, toolId: string, { value }: Ended): M
 
 /** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */
 function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
-  const { call, parts, hasRun, value, code } = end;
+  const { call, parts, value, code } = end;
   const isOwnAffair =
     [DECLINED, ...UNWANTED].includes(code) ||
     value.onlyAsked === true ||
@@ -237,10 +225,7 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   if (isOwnAffair) turn.noteMadeGood([toolId]);
   if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
   if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
-  const whole = leftBy(end, memory);
-  const isOwnShell = OWN_SHELLS.includes(call.name) && !hasRun;
-  // A deletion or a push no other command makes either.
-  const all = isOwnShell ? { ...whole, files: whole.files.filter(({ isToGo }) => isToGo) } : whole;
+  const all = leftBy(end, memory);
   noteTests(turn, all.tests, false);
   const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
   const left = {
@@ -269,7 +254,6 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const memory = memoryOf(turn.refusedEdits);
   const at = turn.refusedEdits.answer();
   const end = endOf(call, answer);
-  noteTasks(memory.tasks, textOf(call.target) || textOf(parseRecord(textOf(call.args))?.path));
   const done = doneBy(end);
   noteTests(turn, done.tests, true);
   memory.ranWell = [...memory.ranWell, ...done.deeds];
@@ -277,16 +261,14 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
 
   const before = memory.left;
   const line = lineIn(call);
-  const isFirstChange = done.changed.length > 0 && done.changed.length === memory.changed.length;
   const after = before.map((each) => {
     const still = line && each.line === line ? withoutRepeated(each.left) : each.left;
-    const left = withoutDone(still, done, each.answer !== at);
-    return { ...each, left: isFirstChange ? withoutOldChecks(left) : left };
+    return { ...each, left: withoutDone(still, done, each.answer !== at) };
   });
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
   const hasWorked = call.word === 'SUCCEEDED';
-  const isWork = hasWorked && !end.parts.every(isLook);
+  const isWork = hasWorked && (done.changed.length > 0 || !end.parts.every(isLook));
   turn.noteMadeGood([...settled, ...(isWork ? memory.tries.splice(0) : [])]);
 
   const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
@@ -297,7 +279,7 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   const gaveWay = GAVE_WAY.includes(end.code);
   if (left && gaveWay) memory.putOff.note(left);
   const own = left && !gaveWay && sizeOf(left) > 0 ? [{ toolId, answer: at, line, left }] : [];
-  const isNothing = !hasWorked && left && own.length === 0;
+  const isNothing = left && own.length === 0;
   memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
   const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);
   const madeGood = [...settled, ...(isNothing ? [toolId] : []), ...turn.refusedEdits.takeMade()];

@@ -1,4 +1,4 @@
-// The tasks that a project has by name: what `npm run lint` stands for, and which of them are new in a turn.
+// The tasks that a project has by name: what `npm run lint` stands for.
 import { join } from 'node:path';
 import { isFlag } from '../../../../control-core/commands/flags.ts';
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
@@ -9,8 +9,6 @@ import { isWithin, readPlainFile, resolveSafe } from '../../../core/safe/index.t
 import { realRoots } from '../../files/index.ts';
 
 export const TASK_RUNNER = /^(?:npm|pnpm|yarn|bun)$/;
-const MAKEFILES = ['Makefile', 'makefile', 'justfile', 'Justfile'];
-const TARGET = /^([\w-]+)[^:=\n]*:(?!=)/gm;
 
 const textIn = (folder: string, name: string): string =>
   orElse(() => `${readPlainFile(join(folder, name))}`, '');
@@ -33,19 +31,3 @@ export function projectOf(folder: string): string | undefined {
     .filter((root) => isWithin(place, root))
     .sort((one, other) => other.length - one.length)[0];
 }
-
-const tasksIn = (root: string): string[] => [
-  ...Object.keys(scriptsIn(root)),
-  ...MAKEFILES.flatMap((name) => Array.from(textIn(root, name).matchAll(TARGET), ([, task = '']) => task)),
-];
-
-/** By project: the tasks that it had when the turn first looked there. */
-export type KnownTasks = Map<string, readonly string[]>;
-
-export function noteTasks(known: KnownTasks, place: string): void {
-  const root = projectOf(place);
-  if (root && !known.has(root)) known.set(root, tasksIn(root));
-}
-
-export const newTasks = (known: KnownTasks): string[] =>
-  [...known].flatMap(([root, before]) => tasksIn(root).filter((task) => !before.includes(task)));

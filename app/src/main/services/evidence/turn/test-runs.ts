@@ -15,6 +15,7 @@ export interface TestRun {
   /** Empty where only the agent's shell knows it. */
   readonly folder: string;
   readonly isTest: boolean;
+  /** Also one that came to no test, since the code could not be built. */
   readonly isBuild: boolean;
   /** One that the project has, or its language. Any other linter is the agent's own idea. */
   readonly isOwn: boolean;
@@ -25,8 +26,6 @@ export interface TestRun {
   readonly isByName: boolean;
   /** The files whose tests failed, as far as it has named them. */
   readonly faults?: readonly string[];
-  /** It came to no test, since the code could not be built. */
-  readonly isUnbuilt?: boolean;
 }
 
 /** `a.test.ts`, `./till/...` and `:till:test`, but neither `./...` nor `test/*.js` nor `tests/`. */
@@ -107,20 +106,9 @@ export function testRunOf(call: ProgramCall, folder: string, depth = 0): TestRun
   };
 }
 
-/** `go vet ./...` looks at all that `go vet ./cmd` looked at. */
-const isWider = (later: string, earlier: string): boolean =>
-  / \.(?:\/\.{3})?$/.test(later) && `${earlier} `.startsWith(later.replace(/\.(?:\/\.{3})?$/, ''));
-
-/** `npm run check`: the project's own word for all of its checks. */
-const ALL_CHECKS = /^(?:(?:p?npm|yarn|bun)(?: run)?|make|just) (?:check|verify|validate|ci)(?::all)?$/;
-
-/** For a line whose output says that tests have passed: such a check ran them, too. */
-export const withTests = (run: TestRun): TestRun =>
-  ALL_CHECKS.test(run.run) ? { ...run, isTest: true } : run;
-
-/** `cp -r src tests /tmp/both/web && cd /tmp/both/web && npm test`: the tests that fail where they lie pass beside another project. */
-const isCopy = (folder: string, of: string): boolean =>
-  folder.startsWith('/tmp/') && basename(folder) === basename(of);
+/** Also `npm run check`, which begins with `npm test`. */
+const runsAllTests = ({ run, isTest, isPart, parts }: TestRun): boolean =>
+  !isPart && !SUITE.test(run) && (isTest || parts.some(runsAllTests));
 
 /** `pytest tests/till cart.py` runs the tests of `pytest tests/till/sum.py::test_all`, too. */
 function runsMore(later: TestRun, earlier: TestRun): boolean {
@@ -130,24 +118,18 @@ function runsMore(later: TestRun, earlier: TestRun): boolean {
   return earlier.isPart && !later.isByName && earlier.run.split(' ').every(isAmong);
 }
 
-/** It makes nothing for use, but shows whether the code can be built. So does any run by the same program. */
-const COMPILES =
-  /^(?:cargo (?:build|check)|go build \.\/\.{3}|(?:dotnet|swift) build)(?: --(?:offline|locked|quiet|workspace|all-targets))*$/;
+/** Whatever else they run, they have built the code for it. */
+const BUILDS_FIRST = /^(?:cargo|go|dotnet|swift)$/;
 
 /** A task of the project says `tsc`, an agent `npx tsc`. */
 const bare = ({ run }: TestRun) => run.replace(/^(?:npx|bunx|pnpm exec) /, '');
 
 const covers = (later: TestRun, earlier: TestRun): boolean =>
   (bare(later) === bare(earlier) ||
-    (ALL_CHECKS.test(later.run) && !earlier.isTest && !earlier.isBuild) ||
-    isWider(bare(later), bare(earlier)) ||
     runsMore(later, earlier) ||
-    (later.program === earlier.program && !later.isPart && COMPILES.test(earlier.run)) ||
-    (later.isTest && earlier.isTest && !later.isPart && (earlier.isPart || !SUITE.test(later.run)))) &&
-  (!later.folder ||
-    !earlier.folder ||
-    later.folder === earlier.folder ||
-    isCopy(later.folder, earlier.folder));
+    (earlier.isBuild && later.program === earlier.program && BUILDS_FIRST.test(later.program)) ||
+    (earlier.isTest && (runsAllTests(later) || (earlier.isPart && later.isTest && !later.isPart)))) &&
+  (!later.folder || !earlier.folder || later.folder === earlier.folder);
 
 const FAULT = /^.*(?:fail|not ok|[✖✗✘×]).*?([\w./-]*(?:test|spec)[\w.-]*\.\w+)/gim;
 
@@ -157,7 +139,7 @@ const NOT_BUILT = /^error: could not compile|\[build failed\]$/m;
 export const withFaults = (run: TestRun, printed: string): TestRun => ({
   ...run,
   faults: [...new Set([...printed.matchAll(FAULT)].map(([, name = '']) => name))],
-  isUnbuilt: NOT_BUILT.test(printed),
+  isBuild: run.isBuild || NOT_BUILT.test(printed),
 });
 
 const COMMON_WORDS = /^(?:npx|vitest|run|tests?)$/;
@@ -176,9 +158,7 @@ function hasRunAgain(fault: string, { folder }: TestRun, later: TestRun): boolea
 
 /** Nothing where later runs have passed that show as much. Whoever runs only the files that failed has tested all of these. */
 export function stillRed(run: TestRun, passed: readonly TestRun[]): TestRun[] {
-  const isBuilt = (later: TestRun) =>
-    run.isUnbuilt && later.program === run.program && later.folder === run.folder;
-  if (passed.some((later) => isBuilt(later) || covers(later, run))) return [];
+  if (passed.some((later) => covers(later, run))) return [];
   const parts = run.parts.flatMap((part) => stillRed(part, passed));
   if (run.parts.length > 0 && parts.length === 0) return [];
   const faults = run.faults?.filter((name) => !passed.some((later) => hasRunAgain(name, run, later))) ?? [];

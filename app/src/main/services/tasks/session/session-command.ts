@@ -18,8 +18,8 @@ import { deedsOf } from '../../evidence/turn/deeds.ts';
 import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
 import { partsOf } from '../../evidence/turn/line-parts.ts';
+import { projectOf } from '../../evidence/turn/project-tasks.ts';
 import { watchEdits } from '../../evidence/turn/vain-edits.ts';
-import { realRoots } from '../../files/index.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
@@ -47,11 +47,8 @@ const HINDERED = [
 
 /** The open project in which a command is to run, when that is not the chat's own. */
 function otherProjectOf(cwd: string, projectRef: string): string | undefined {
-  const folder = isAbsolute(cwd) && resolveSafe(cwd);
-  if (!folder || isWithin(folder, resolveSafe(projectRef))) return undefined;
-  return realRoots()
-    .filter((root) => isWithin(folder, root))
-    .sort((a, b) => b.length - a.length)[0];
+  const isOther = isAbsolute(cwd) && !isWithin(resolveSafe(cwd), resolveSafe(projectRef));
+  return isOther ? projectOf(cwd) : undefined;
 }
 
 /** Gives the function that tells what has come into the set since. */
