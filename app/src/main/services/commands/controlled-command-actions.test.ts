@@ -2085,9 +2085,12 @@ test("Go's formatter may move the columns of a file that its agent has not read,
   expect(text('a.go')).toBe(go.replace('B int', 'B     int'));
 });
 
-test('a formatter may break the lines of code anew that its agent has not read, and change nothing else', async () => {
+test('a formatter may break the lines of code anew that its agent has not read, end a last line, and change nothing else', async () => {
   const rust = "fn a<'a>(x: &'a str) { open(x, 'y', \"a  b\")?; // c\n}\n";
-  const { run, text } = openCommands('auto', { 'a.rs': rust, 'a.ts': "f('a  b', 1);\nreturn x;\n" });
+  const tree = { 'a.rs': rust, 'a.ts': "f('a  b', 1);\nreturn x;\n", 'NEWS.md': '# 1.9\n\nTypes on' };
+  const { run, text } = openCommands('auto', tree);
+  expect(await run('sed', '-i', '$a\\', 'NEWS.md')).toMatchObject({ ok: true });
+  expect(text('NEWS.md')).toBe(`${tree['NEWS.md']}\n`);
   const broken = String.raw`s/open(x, 'y', "a  b")/open(\n    x,\n    'y',\n    "a  b",\n  )/`;
   expect(await run('sed', '-i', broken, 'a.rs')).toMatchObject({ value: { appliedFiles: 1 } });
   expect(text('a.rs')).toContain('    "a  b",\n');

@@ -1,4 +1,4 @@
-// What a formatter does to code: nothing in it is new, and nobody's change is gone.
+// What a formatter does to a text: nothing in it is new, and nobody's change is gone.
 
 /** In Go a blank means nothing, but in these texts and comments it may, and so it does in most other languages. */
 const GO_TEXT_OR_GAP =
@@ -40,5 +40,8 @@ function isReflowed(path: string, before: string, after: string): boolean {
   return old === now;
 }
 
+/** Who types a line at the end of any file may leave it without its end, which a formatter puts there. */
+const hasOtherEnd = (before: string, after: string): boolean => before.trimEnd() === after.trimEnd();
+
 export const isFormatted = (path: string, before: string, after: string): boolean =>
-  isRealigned(path, before, after) || isReflowed(path, before, after);
+  hasOtherEnd(before, after) || isRealigned(path, before, after) || isReflowed(path, before, after);
