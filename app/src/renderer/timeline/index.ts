@@ -12,7 +12,7 @@ export { vtlAudioName, vtlAwayName, vtlPictureName } from './names.ts';
 export { follow, zoomOf } from './pointer.ts';
 export { keyOf, type ShortcutName } from './shortcuts.ts';
 export { vtlSilenceBtn } from './silence.ts';
-export { vtlSrcBar, vtlSrcPut } from './source-bar.ts';
+export { vtlSrcAdd, vtlSrcBar } from './source-bar.ts';
 export { videoPaintTimeline, vtlNeed } from './timeline.ts';
 export { vtlPaintTools } from './tools.ts';
 export { settle, VTL_DRAG_TYPE, VTL_LENGTHS, VTL_PAD, vtlEdit, vtlLenLabel } from './view.ts';

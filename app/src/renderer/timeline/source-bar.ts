@@ -18,7 +18,7 @@ import { keyOf } from './shortcuts.ts';
 import { say, settle, viewOf } from './view.ts';
 
 /** Puts the marked piece of a video into the film. False when none is marked. */
-export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine = false): boolean {
+function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine = false): boolean {
   const { film } = host;
   const piece = marksOf(host, item);
   if (!piece || !isRange(piece)) return false;
@@ -32,6 +32,14 @@ export function vtlSrcPut(host: TimelineHost, item: VideoFile, atLine = false): 
   const told = { n: decimals(piece.b - piece.a), at: progCode(cutLayout(film).total, film.cut.fps) };
   say(host, atLine ? 'mvideo.io.putLineDone' : 'mvideo.io.putDone', told);
   return true;
+}
+
+/** Adds what is marked to the end of the film: where only In is, all from there on. False when nothing is marked. */
+export function vtlSrcAdd(host: TimelineHost, item: VideoFile): boolean {
+  const marks = marksOf(host, item);
+  const end = host.sourcePlayer()?.duration || item.meta?.duration;
+  if (marks && end && !isRange(marks)) host.film.srcIO = { ...marks, b: end };
+  return vtlSrcPut(host, item);
 }
 
 function makeStrip(host: TimelineHost): HTMLElement {

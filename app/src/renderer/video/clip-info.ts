@@ -11,7 +11,7 @@ import { flashUnsaved, toastWhile } from '../base/toast.ts';
 import { mediaMenu, mediaMenuItem } from '../media-kit/menu.ts';
 import { lengthTime } from '../media-kit/sound-wav.ts';
 import { STUDIO_ICON } from '../studio/studio-icons.ts';
-import { settle, VTL_ICON, vtlSrcPut } from '../timeline/index.ts';
+import { settle, VTL_ICON, vtlSrcAdd } from '../timeline/index.ts';
 import { videoEditForm } from './edit-form.ts';
 import { binActs, binButton, say } from './properties/rows.ts';
 import { newEdit, typedWords, videoTrash } from './source-clip.ts';
@@ -86,7 +86,7 @@ export function videoInfo(host: VideoHost, item: VideoListItem): HTMLElement {
     ? el('span', 'side-note', t('mvideo.act.inCut'))
     : binButton(
         'mvideo.act.cut',
-        () => vtlSrcPut(host, item) || settle(host, cutAddClip(film, item, 'video'), true),
+        () => vtlSrcAdd(host, item) || settle(host, cutAddClip(film, item, 'video'), true),
         'mvideo.actHint.cut',
       );
   const acts = binActs(

@@ -411,12 +411,15 @@ test('the film takes the place of a video in the monitor, unless a request is be
   expect(film.source).toBe(false);
 });
 
-test('of a video with a marked piece only that piece is added to the film', () => {
-  const long = file('long.mp4');
-  const marked = { source: true, cur: long.path, srcIO: { path: long.path, a: 2, b: 5 } };
+test.each([
+  ['the piece between them', 5, 5],
+  ['all behind In', 2, 9],
+])('of a video with marks only %s is added to the film', (_what, b, to) => {
+  const long = { ...file('long.mp4'), meta: { duration: 9 } } as ReturnType<typeof file>;
+  const marked = { source: true, cur: long.path, srcIO: { path: long.path, a: 2, b } };
   const { film } = open((host) => [videoInfo(host, long)], TWO_CLIPS, {}, marked);
   press('Add to the film');
-  expect(film.cut.clips.at(-1)).toMatchObject({ name: 'long.mp4', from: 2, to: 5 });
+  expect(film.cut.clips.at(-1)).toMatchObject({ name: 'long.mp4', from: 2, to });
 });
 
 test("the words for a video's change are gone only once it was made", async () => {

@@ -11,7 +11,7 @@ import { focusKey } from '../../media-kit/keep-focus.ts';
 import { libraryRuns } from '../../media-kit/progress.ts';
 import { lengthTime } from '../../media-kit/sound-wav.ts';
 import { speakerOf } from '../../media-kit/speaker.ts';
-import { VTL_DRAG_TYPE, vtlPut, vtlSrcPut } from '../../timeline/index.ts';
+import { VTL_DRAG_TYPE, vtlPut, vtlSrcAdd } from '../../timeline/index.ts';
 import { binHint, binSec } from '../properties/rows.ts';
 import { videoPendingTile } from '../runs/run-views.ts';
 import { type Trash, videoShowSource, videoTrash } from '../source-clip.ts';
@@ -43,7 +43,7 @@ function binEntry(host: VideoHost, entry: HTMLElement, item: PhotoFile, src: Bin
     act(
       'plus',
       `mvideo.bin.${hint}`,
-      () => (isShown(host, item) && vtlSrcPut(host, item)) || vtlPut(host, src, lane),
+      () => (isShown(host, item) && vtlSrcAdd(host, item)) || vtlPut(host, src, lane),
     ),
     act('close', 'mvideo.trash', () => videoTrash(host, item, trash)),
   ];
