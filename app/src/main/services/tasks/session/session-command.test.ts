@@ -55,8 +55,12 @@ function openCommands(mode: PermMode, message?: string, commandNetwork = false) 
   let runs = 0;
 
   /** The person writes while a command runs. `joins`: when the message becomes part of the task. */
-  async function runWhile(words: string, joins: 'at once' | 'later' | 'with other work' = 'later') {
-    const answer = run(RENAME);
+  async function runWhile(
+    words: string,
+    joins: 'at once' | 'later' | 'with other work' = 'later',
+    line = RENAME,
+  ) {
+    const answer = run(line);
     runs += 1;
     await expect.poll(() => chat.journal().match(/"ACTION_START"/g), { timeout: 240_000 }).toHaveLength(runs);
     turn.tools.prepareSource(words, chat.message(words));
@@ -209,6 +213,17 @@ test('tests that failed beside a held change have not failed twice when the same
   await run('cat price.js');
   expect(await run(line)).toMatchObject({ outcome: 'FAILED', value: { appliedFiles: 1 } });
   expect(await run('echo new > new.txt; sh test.sh')).toMatchObject({ started: true });
+});
+
+test('a red test that the person wrote into, and whose change was held then, has not failed twice', async () => {
+  const { run, runWhile, at } = openCommands('auto');
+  writeFileSync(at('price.js'), 'export const price = 3;\n');
+  const line = `sed -i s/3/4/ price.js; ${RENAME}; false`;
+  await runWhile('Make it cheap.', 'at once', line);
+  expect(await run(line)).toMatchObject({
+    value: { doorWord: expect.stringContaining('You have not read') },
+  });
+  expect(await run('mv price.js rate.js')).toMatchObject({ ok: true });
 });
 
 test.each([

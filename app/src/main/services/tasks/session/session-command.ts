@@ -105,20 +105,17 @@ export async function executeCommand(
   let mayBeWritten = false;
   /** The word on the change says what to do first, and after that the very same command is the right one. */
   let isHeld = false;
-  /** Whoever does it again without that turns in circles. */
-  let wasHeld = false;
   let ended = '';
   /** A command that surely changed nothing leaves nothing open: its task could never be complete otherwise. */
   const finish: typeof actions.finish = (actionRef, outcome, summary) => {
     const { commandOutcome, code } = recordOf(summary);
     const isHarmless = !mayBeWritten && commandOutcome === 'SUCCEEDED';
     // If the person wrote or saved meanwhile, the plan changed, the disk failed or something is still to be read, that alone
-    // has held its changes up. So it counts as interrupted, and the same call is no repeat of a failure.
+    // has held its changes up. The same call comes again for that, and is no repeat of a failure, though its tests failed.
     const isCurrent = core.sourceConfirmed(core.selected()) && contract() === begunUnder;
-    const hasFailed = isCurrent && !HINDERED.includes(textOf(code)) && (wasHeld || !isHeld);
-    const unwritten = hasFailed ? 'FAILED' : 'INTERRUPTED';
-    // Its tests may have failed beside a change that was held: the same call comes again for that alone.
-    const isUnwritten = isHarmless ? outcome === 'UNKNOWN' : isHeld && outcome === 'FAILED';
+    const isHeldUp = isHeld || !isCurrent || HINDERED.includes(textOf(code));
+    const unwritten = isHeldUp ? 'INTERRUPTED' : 'FAILED';
+    const isUnwritten = isHarmless ? outcome === 'UNKNOWN' : isHeldUp && outcome === 'FAILED';
     const isFinished = actions.finish(actionRef, isUnwritten ? unwritten : outcome, summary);
     if (isHeld) attempt('[tasks] held change not noted', () => actions.noteSignal({ fact: true }));
     ended = actionRef;
@@ -164,7 +161,6 @@ export async function executeCommand(
       return deleted && { ...deleted, value: { exitCode: 0, stdout: '', deletedNames, note: ONLY_DELETED } };
     },
     authorize(asked, hasRun) {
-      wasHeld = hasRun === true;
       const isTasked = !isUntasked(asked.identity) && !isAutonomyPlan(plan());
       const asks = commandLine(asked.input);
       // After a build the same line may write what the plan asks for.
