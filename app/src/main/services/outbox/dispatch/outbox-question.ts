@@ -54,19 +54,23 @@ export function init(config: QuestionConfig): void {
   cfg = config;
 }
 
-/** A message may wait before its question is written: without a chat in the list nobody would find it. */
-export function storeChatOf(rec: JournaledRecord): void {
-  const { agent, chatId, project, text, atts, stateAt, acct } = rec;
-  const store = cfg.chatStore();
-  if (store.getChatMeta(agent, chatId)) return;
+/** What the list tells of a chat that this message begins. */
+function newChatOf({ project, text, atts, stateAt, acct }: JournaledRecord): ChatSnapshot {
   const title = chatTitleFrom(text || tellingName(atts[0]?.name));
   // The list shows a Codex chat only under its account.
-  const snapshot = {
+  return {
     ...{ title, createdAt: stateAt, updatedAt: stateAt },
     ...(acct && { acct }),
     ...(project && { project }),
   };
-  const answer = store.replaceChat(agent, chatId, [], snapshot);
+}
+
+/** A message may wait before its question is written: without a chat in the list nobody would find it. */
+export function storeChatOf(rec: JournaledRecord): void {
+  const { agent, chatId } = rec;
+  const store = cfg.chatStore();
+  if (store.getChatMeta(agent, chatId)) return;
+  const answer = store.replaceChat(agent, chatId, [], newChatOf(rec));
   if (!answer.ok) cfg.log(`чат ждущего сообщения не записался (${agent}/${chatId}): ${answer.error}`);
 }
 
@@ -84,7 +88,10 @@ export function writeQuestion(rec: OutboxRecord): 'journal' | 'tooManyChats' | u
     ...(rec.quotes.length > 0 && { quotes: [...rec.quotes] }),
     ...(rec.atts.length > 0 && { attachments }),
   });
-  const answer = cfg.chatStore().appendMessage(agent, chatId, lineWith(cfg.attLine(rec)), { updatedAt: ts });
+  const store = cfg.chatStore();
+  // A full disk may have kept the window from storing its new chat.
+  const chat = { ...(!store.getChatMeta(agent, chatId) && newChatOf(rec)), updatedAt: ts };
+  const answer = store.appendMessage(agent, chatId, lineWith(cfg.attLine(rec)), chat);
   if (answer.ok) cfg.sendEvt({ kind: 'saved', agent, chatId, qid, msg: lineWith(cfg.attView(rec)) });
   else if (!answer.duplicate) {
     cfg.log(`вопрос не записался в журнал чата (${agent}/${chatId}): ${answer.error}`);

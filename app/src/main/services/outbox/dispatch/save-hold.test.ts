@@ -160,15 +160,16 @@ test('a step that the disk refuses says so and is tried again by itself, and a q
   expect(run.chat()).toEqual([{ role: 'user', cid: qid, text: 'hello' }]);
 });
 
-test('a message whose question the full disk refused goes by itself once there is room, and is asked once', async () => {
+test('a message whose question the full disk refused goes by itself once there is room, is asked once, and begins its chat in its project', async () => {
   run.fails.chats = true;
-  const qid = run.submit('hello');
+  const qid = run.submit('hello', { project: '/shop' });
   await wait(4);
   expect(run.shown()).toEqual([{ text: 'hello', state: 'queued', hold: null, reason: 'journal' }]);
   run.fails.chats = false;
   await wait(2);
   expect(run.engine.started).toHaveLength(1);
   expect(run.chat()).toEqual([{ role: 'user', cid: qid, text: 'hello' }]);
+  expect(run.chatStore.getChatMeta('claude', 'c1')).toMatchObject({ title: 'hello', project: '/shop' });
 });
 
 test('a message that may no longer go when its step could be written says so', async () => {
