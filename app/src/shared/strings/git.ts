@@ -122,6 +122,11 @@ export const gitStrings: Strings = {
     en: 'Left out of all versions: {files}. It may hold passwords or keys, and agents can read what git keeps. To take a file in all the same, run git add -f in the terminal',
     hy: 'Տարբերակների մեջ չի մտնում՝ {files}։ Այնտեղ կարող են լինել գաղտնաբառեր կամ բանալիներ, իսկ git-ի պահածը գործակալները նույնպես կարդում են։ Այնուամենայնիվ ավելացնելու համար տերմինալում կատարեք git add -f',
   },
+  'main.git.largeLeft': {
+    ru: 'В версии не попадает: {files}. GitHub не принимает файлы больше 100 МБ. На этом компьютере файл остаётся как есть',
+    en: 'Left out of all versions: {files}. GitHub takes no file of more than 100 MB. On this computer it stays as it is',
+    hy: 'Տարբերակների մեջ չի մտնում՝ {files}։ GitHub-ը 100 ՄԲ-ից մեծ ֆայլեր չի ընդունում։ Այս համակարգչում ֆայլը մնում է ինչպես կա',
+  },
   'main.git.ownRepository': {
     ru: 'Не сохранено только в «{folder}», а это отдельный репозиторий. Сохраните или отмените его изменения в нём самом.',
     en: 'Only “{folder}” is unsaved, and it is a repository of its own. Save or discard its changes there.',

@@ -6,6 +6,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -215,6 +216,20 @@ test('a file of secrets gets into no version by the button, and one that was add
   write({ 'site/b.py': '' });
   expect(await page.gitCommit('')).toMatchObject({ ok: true, note: expect.stringContaining('site/.env') });
   expect(git('ls-files', 'site').split('\n')).toEqual(['site/.env.example', 'site/a.py', 'site/b.py']);
+});
+
+test('a video that GitHub would refuse gets into no version, and sending goes on', async () => {
+  const { root, git, write } = repository();
+  const page = gitWindow([root]);
+  write({ 'film/sea.mp4': '', 'film/short.mp4': '', 'b.md': '' });
+  truncateSync(join(root, 'film/sea.mp4'), 100 * 1024 ** 2 + 1);
+  const left = t('main.git.largeLeft', { files: 'film/sea.mp4' });
+  expect(await page.gitCommit('')).toMatchObject({ ok: true, note: `${t('versions.savedLocal')}\n${left}` });
+  expect([git('ls-files').split('\n'), git('status', '--porcelain')]).toEqual([
+    ['a.md', 'b.md', 'film/short.mp4'],
+    '',
+  ]);
+  expect(await page.gitCommit('')).toEqual(refuse('main.git.noChanges'));
 });
 
 test('both ways back tell which of their files another program still shows as they were', async () => {

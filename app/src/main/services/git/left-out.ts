@@ -82,21 +82,44 @@ async function newSecrets(root: string): Promise<readonly string[]> {
 /** A line of git's list for this one file or folder. */
 export const literalRule = (name: string): string => `/${name.replace(/[\\*?[\] ]/g, '\\$&')}`;
 
-/**
- * From the first version on agents could read them, and a push would publish them. Who adds one by hand means it.
- * Where git's list can't be written, or the project's own rules overrule it, git still names some: `without` ends the
- * paths of a git command that is to pass over these, too.
- */
-export async function leaveOutSecrets(
-  dir: string,
-): Promise<{ readonly secrets: readonly string[]; readonly without: readonly string[] }> {
-  const root = (await runGit(['rev-parse', '--show-toplevel'], dir)).stdout.trimEnd() || dir;
-  const secrets = await newSecrets(root);
-  if (secrets.length === 0) return { secrets, without: [] };
-  await passOver(root, secrets.map(literalRule));
-  const listed = await newSecrets(root);
-  return { secrets, without: listed.map((name) => `:(exclude,top,literal)${name}`) };
+/** GitHub takes no larger file, nor any version that comes after one. */
+const GITHUB_MAX_BYTES = 100 * 1024 ** 2;
+/** Looked at in one go. */
+const LOOKS = 64;
+
+async function newLarge(root: string): Promise<readonly string[]> {
+  const { stdout } = await runGit(['ls-files', '-z', '--others', '--exclude-standard'], root);
+  const names = stdout.split('\0').filter((name) => name && !name.endsWith('/'));
+  const disk = diskReader(root);
+  const isLarge = async (name: string) =>
+    ((await disk.lstat(join(root, name)).catch(() => undefined))?.size ?? 0) > GITHUB_MAX_BYTES;
+  const large: string[] = [];
+  for (let at = 0; at < names.length; at += LOOKS) {
+    const some = names.slice(at, at + LOOKS);
+    const found = await Promise.all(some.map(isLarge));
+    large.push(...some.filter((_name, place) => found[place]));
+  }
+  return large;
 }
+
+/**
+ * Where git's list can't be written, or the project's own rules overrule it, git still names some: `without` ends the paths of
+ * a git command that is to pass over these, too.
+ */
+async function leaveOut(dir: string, find: (root: string) => Promise<readonly string[]>) {
+  const root = (await runGit(['rev-parse', '--show-toplevel'], dir)).stdout.trimEnd() || dir;
+  const names = await find(root);
+  if (names.length === 0) return { names, without: [] };
+  await passOver(root, names.map(literalRule));
+  const listed = await find(root);
+  return { names, without: listed.map((name) => `:(exclude,top,literal)${name}`) };
+}
+
+/** From the first version on agents could read them, and a push would publish them. Who adds one by hand means it. */
+export const leaveOutSecrets = (dir: string) => leaveOut(dir, newSecrets);
+
+/** A phone's video of two minutes, in a film, would close GitHub to the whole project. */
+export const leaveOutLarge = (dir: string) => leaveOut(dir, newLarge);
 
 /** `perhapsSaved` may be in git already, and stay there. */
 async function passOver(

@@ -10,7 +10,7 @@ import { mkdirSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
 import { keptInStudios, STUDIOS } from './kept-in-studios.ts';
-import { leaveOutSecrets } from './left-out.ts';
+import { leaveOutLarge, leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { besides, filesInNotice } from './notice-parts.ts';
 import { failed, refuse, said } from './refusals.ts';
@@ -46,11 +46,18 @@ export const hadNothingToCommit = ({ stdout, stderr }: GitRunResult): boolean =>
  */
 export async function stageAll(
   dir: string,
-): Promise<GitRunResult & { secrets: readonly string[]; unstage(): Promise<unknown> }> {
-  const { secrets, without } = await leaveOutSecrets(dir);
+): Promise<GitRunResult & { leftOut: string; unstage(): Promise<unknown> }> {
+  const [secrets, large] = [await leaveOutSecrets(dir), await leaveOutLarge(dir)];
+  const without = [...secrets.without, ...large.without];
+  const leftOut = [
+    secrets.names.length > 0 && t('main.git.secretsLeft', { files: filesInNotice(secrets.names) }),
+    large.names.length > 0 && t('main.git.largeLeft', { files: filesInNotice(large.names) }),
+  ]
+    .filter(Boolean)
+    .join('\n');
   // Git gives none while a merge is half resolved.
   const before = (await runGit(['write-tree'], dir)).stdout.trim();
-  const more = { secrets, unstage: async () => before && runGit(['read-tree', '-m', before], dir) };
+  const more = { leftOut, unstage: async () => before && runGit(['read-tree', '-m', before], dir) };
   const films = RECORDED.map((extension) => `:(icase)*.${extension}`);
   const { stdout } = await runGit(
     ['ls-files', '-z', '--others', '--modified', '--exclude-standard', '--', ...films],
@@ -79,17 +86,17 @@ export async function saveVersion(
   if (conflict) return conflict;
   const staged = await stageAll(dir);
   if (staged.code !== 0) return failed(staged, 'main.git.addFail');
-  const files = filesInNotice(staged.secrets);
+  const { leftOut } = staged;
   const added = await newRepositoryInside(dir);
   const saved = await commit(message.trim() || t('main.git.commitDefault'), dir);
   if (saved.code === 0) {
     const folder = added ?? (await changedInside(dir));
     const isSaved = folder ? t('main.git.savedWithout', { folder }) : t('versions.savedLocal');
-    const note = files ? `${isSaved}\n${t('main.git.secretsLeft', { files })}` : folder && isSaved;
+    const note = leftOut ? `${isSaved}\n${leftOut}` : folder && isSaved;
     return { ok: true, committed: true, ...(note && { note }) };
   }
   if (hadNothingToCommit(saved))
-    return files ? refuse('main.git.secretsLeft', { files }) : refuse('main.git.noChanges');
+    return leftOut ? { ok: false, error: leftOut } : refuse('main.git.noChanges');
   await staged.unstage();
   const error = said(saved);
   const failure = failed({ ...saved, stderr: error }, 'main.git.commitFail');
