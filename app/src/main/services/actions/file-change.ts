@@ -268,7 +268,9 @@ export function followFileChange(
         proposal.made);
     if (isNothingNew) return asSeen(facts);
     if (isWorkedOut) return { ...asSeen(facts), lineDelta: facts.lineDelta };
-    return isOwnOutput(turn.instanceId, path, context.hash) ? asRead(facts) : facts;
+    // As its own commands have made it in this answer, too.
+    const isOwn = isOwnOutput(turn.instanceId, path, context.hash) || turn.made.get(path) === context.hash;
+    return isOwn ? asRead(facts) : facts;
   }
 
   function check(phase: CheckPhase): boolean {

@@ -2,6 +2,7 @@
 // something out, or what came of a script. Not so once anybody else has changed it. A copy stays in the backups.
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { orElse } from '../../core/attempt.ts';
 import { disk, readPlainFile } from '../../core/safe/index.ts';
 import { rmdirSync } from '../../core/safe/patient-fs.ts';
@@ -21,6 +22,8 @@ interface OwnWrite extends Leaving {
   readonly before: string | null;
   /** Left out for a folder. */
   readonly after?: string;
+  /** Of a file that was moved and changed at once: what stood in it. */
+  readonly movedText?: string | undefined;
 }
 
 /** Nobody else has taken it away. */
@@ -37,13 +40,17 @@ function noteDeleted(path: string): void {
 }
 
 /** After each write of the agent, by a tool or by a command. */
-export function noteOwnWrite(made: OwnFiles, { path, before, after = FOLDER, ...leaving }: OwnWrite): void {
+export function noteOwnWrite(
+  made: OwnFiles,
+  { path, before, after = FOLDER, movedText, ...leaving }: OwnWrite,
+): void {
   const { movedFrom } = leaving;
   if (before === null && leftAs(path, GONE) === 'CHANGED') broughtBack.add(path);
   if (after === GONE && movedFrom === undefined) noteDeleted(path);
   else if (after !== FOLDER) noteLeft(path, after, { ...leaving, before });
   if (movedFrom !== undefined) noteGone(movedFrom);
-  const left = movedFrom === undefined ? after : made.get(movedFrom);
+  const moved = movedFrom === undefined ? after : made.get(movedFrom);
+  const left = movedText !== undefined && moved === sha256Hex(movedText) ? after : moved;
   const isOwn = movedFrom !== undefined || before === null || made.get(path) === before;
   if (isOwn && left !== undefined) made.set(path, left);
   else made.delete(path);

@@ -182,7 +182,7 @@ export function noteOwnOutput(
 ): void {
   const own = readMap.ownChanges();
   for (const change of changes) {
-    const { path, operation, beforeRevision, content, movedFrom, isWhole, made, work } = change;
+    const { path, operation, beforeRevision, content, movedFrom, movedText, isWhole, made, work } = change;
     if (content === null) noteOwnWrite(ownFiles, { path, before: null });
     if (content === null) continue;
     // After the person's yes a picture is the script's. A table that a script only adds to stays theirs.
@@ -198,7 +198,7 @@ export function noteOwnOutput(
     const isNoted = isMadeKind(path) || isData(path) || operation === 'create_file';
     if (change.isIgnoredBuild) own.noteBuilt(path);
     else if (!isWhole && isNoted) own.noteMade(path, beforeRevision, revision);
-    const leaving = { movedFrom, isMade: made !== undefined && !isBuild(change), work };
+    const leaving = { movedFrom, movedText, isMade: made !== undefined && !isBuild(change), work };
     noteOwnWrite(ownFiles, { path, before: beforeRevision, after: revision, ...leaving });
     dropOldest(left.set(path, { revision, maker: isOwn ? instanceId : null }), FILES);
   }

@@ -2166,6 +2166,27 @@ test('a name becomes another one in several files of code that nobody has read, 
   expect([text('a.ts'), text('lib/new/e.ts')].map((each) => each.slice(12, 15))).toEqual(['Way', 'Way']);
 });
 
+test('what a program of the project has made in this answer its agent writes anew without a reading, and nothing else', async () => {
+  const body =
+    'mkdir -p lib/$1 && for f in a b; do echo "// Here comes $1." > lib/$1/$f.ts; done; echo "- $1" >> list.md';
+  const { run, text } = openCommands('auto', {
+    'new.sh': body,
+    'list.md': '- lib\n',
+    'lib/old/a.ts': 'old\n',
+  });
+  const write = (name: string) => run('sh', '-c', `echo 'export const fee = 2;' > ${name}`);
+  expect(await run('sh', 'new.sh', 'fees')).toMatchObject({ ok: true });
+  expect(await write('lib/fees/a.ts')).toMatchObject({ ok: true });
+  expect(
+    await run('sh', '-c', "mv lib/fees lib/dues && sed -i 's/fees/dues/' lib/dues/b.ts list.md"),
+  ).toMatchObject({
+    ok: true,
+  });
+  expect(await write('lib/dues/b.ts')).toMatchObject({ ok: true });
+  expect(text('lib/dues/b.ts')).toContain('fee = 2');
+  expect(await write('lib/old/a.ts')).toMatchObject({ ok: false });
+});
+
 test('a script may add a line to its log without anybody having read that, and change none', async () => {
   const { run, text } = openCommands('auto', { 'days.log': 'Monday 4\n', 'days.md': 'Monday 4\n' });
   const add = (name: string) => run('python3', '-c', `open('${name}', 'a').write('Tuesday 5\\n')`);
