@@ -356,6 +356,9 @@ export async function prepareCopy(
     // All is written, and somebody else has written there, too.
     if (published.held && summary?.code === 'TASK_WORKCOPY_APPLY_UNCONFIRMED')
       return { held: appliedAnswer(published.held, changes, { root, notes: [], missed: 0, proof: {} }) };
+    // "16 passed" would read as if its changes were made, too. The same call brings it back.
+    if (published.held && key && isHeld && summary?.code === 'TASK_COMMAND_CONTEXT_CHANGED')
+      return { held: extended(published.held, { stdout: '', stderr: '' }) };
     if (!published.held || !value?.doorWord) return published;
     // Once these are changed, by whatever tool, this call has not failed.
     const files = changes.filter(({ content }) => content !== null).map(({ path }) => relative(root, path));

@@ -44,6 +44,10 @@ const YES = { option: 0 };
 const NO = { option: 1 };
 /** Git's own folder is open to a command as it is, so this one ends when the test says so. */
 const RENAME = 'sed -i s/Old/New/ index.html && until [ -e .git/go ]; do sleep 0.05; done; date +%N';
+const AS_BEFORE = {
+  stdout: expect.stringMatching(/^\d+\n$/),
+  note: expect.stringContaining('did not run a second time'),
+};
 
 function openCommands(mode: PermMode, message?: string, commandNetwork = false) {
   const chat = openChat(mode);
@@ -73,8 +77,8 @@ function openCommands(mode: PermMode, message?: string, commandNetwork = false) 
     const { code, value, word } = await answer;
     turn.tools.reconcileSources();
     expect(word).toMatch(/changed nothing.* if it is still wanted\.$/);
-    expect([code, chat.page()]).toEqual(['TASK_COMMAND_CONTEXT_CHANGED', PAGE]);
-    return recordOf(value).stdout;
+    // Beside an output that looks well a hurried agent would miss that nothing is changed yet.
+    expect([code, chat.page(), recordOf(value).stdout]).toEqual(['TASK_COMMAND_CONTEXT_CHANGED', PAGE, '']);
   }
   return { ...chat, ...turn, run, runWhile };
 }
@@ -87,8 +91,8 @@ test.each(['at once', 'later', 'with other work'] as const)(
     // On another project it does run again.
     writeFileSync(at('other.html'), '');
     rmSync(at('.git/go'));
-    const stdout = await runWhile('And how long is it?', joins);
-    expect(await run(RENAME)).toMatchObject({ ok: true, value: { stdout, appliedFiles: 1 } });
+    await runWhile('And how long is it?', joins);
+    expect(await run(RENAME)).toMatchObject({ ok: true, value: { ...AS_BEFORE, appliedFiles: 1 } });
     expect(page()).toContain('New');
   },
 );
@@ -166,11 +170,10 @@ test('of the commands that were called together and keep nothing one asks, after
 
 test('after a commit of the person it runs again, even if no file has changed', async () => {
   const { run, runWhile, root } = openCommands('auto');
-  const stdout = await runWhile('I have committed it now.');
+  await runWhile('I have committed it now.');
   const author = ['-c', 'user.name=Ann', '-c', 'user.email=ann@example.com'];
   execFileSync('git', [...author, 'commit', '-q', '--allow-empty', '-m', 'Now'], { cwd: root });
-  const { ok, value } = await run(RENAME);
-  expect([ok, recordOf(value).stdout === stdout]).toEqual([true, false]);
+  expect(await run(RENAME)).toMatchObject({ ok: true, value: expect.not.objectContaining(AS_BEFORE) });
 });
 
 test('a yes from before the latest words of the person is none', async () => {
