@@ -131,11 +131,11 @@ export function leftOutChanges(
         // The line may have written more than its tests leave.
         const written = [told.files, told.otherFiles, told.unkeptFiles].flatMap(namesIn).map(inProject);
         for (const path of written) if (!isThere(path)) tried.noteBeside(path, 'NAMED');
-        // Else they would copy the old build to their server.
+        // Else they would copy the old build to their server. Who asks whether it works wants none.
         for (const name of dropped)
           tried.noteBeside(
             inProject(name.replace(/\/$/, '')),
-            kind === 'BUILD' && !isCacheName(name) ? 'BUILD' : 'NAMED',
+            kind === 'BUILD' && !onlyAnswers() && !isCacheName(name) ? 'BUILD' : 'NAMED',
           );
         return;
       }

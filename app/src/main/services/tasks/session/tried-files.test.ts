@@ -379,6 +379,7 @@ test.each([
 
 test.each([
   ['Make the title green.', 'It is green, and the tests pass.', []],
+  ['I took the rename back. Is all as before? Check that the build works.', 'Yes, the build works.', []],
   ['Make the title green.', 'The new page is built.', ['Not changed: apps/web/dist']],
   ['Собери приложение, пожалуйста.', 'Готово.', ['Not changed: apps/web/dist']],
   [
