@@ -1,12 +1,15 @@
-import { symlinkSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { readAttemptSignals } from '../../../../control-core/reports/attempt-report.ts';
 import { sealExecutionTrace } from '../../../../control-core/reports/execution-trace.ts';
+import { userDataDir } from '../../../core/user-data.ts';
 import { isAllowedPath } from '../../files/index.ts';
 import { enabledProject } from '../project/testing/enabled-project.ts';
 import { callTargets, changeFingerprints, reachOf, stepKeys } from './attempt-targets.ts';
 import { targetFingerprints } from './call-fingerprint.ts';
 import { CALL_LIMIT, createTurnSteps, resetSteps, type StepScope, stepsOf } from './turn-steps.ts';
+import { watchNewTurn } from './watched-turn.ts';
 
 const CAUSE = 'Cause: a typo. Evidence: line 3.';
 
@@ -98,6 +101,17 @@ test('a step whose target became a link to the outside while it ran has reached 
   expect(steps.trace().scopeBoundary).toEqual({ ...kept, unknownOutsideScope: 1 });
   steps.finish('link', true);
   expect(steps.trace().scopeBoundary).toEqual({ ...kept, performedOutsideScope: 1 });
+});
+
+test('the long answer of a search, which its program may not open, is no file that the agent failed to read', () => {
+  const { at } = enabledProject({ 'a.md': 'mine' });
+  const saved = join(userDataDir(), 'claude-home/projects/p/tool-results/toolu_1.txt');
+  mkdirSync(dirname(saved), { recursive: true });
+  writeFileSync(saved, 'a.md:1:mine');
+  const holder = {};
+  watchNewTurn(holder, {});
+  for (const path of [saved, at('a.md')]) stepsOf(holder).note('Read', '{}', false, null, path);
+  expect(stepsOf(holder).trace().failedReadCount).toBe(1);
 });
 
 test.each([

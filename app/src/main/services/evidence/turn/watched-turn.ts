@@ -2,6 +2,8 @@
 import { isAbsolute } from 'node:path';
 import { recordOf } from '../../../../shared/values.ts';
 import { isExistingFile } from '../../../core/look-up.ts';
+import { isWithin } from '../../../core/safe/index.ts';
+import { userDataDir } from '../../../core/user-data.ts';
 import { toolPathOperands } from '../../access/tool-input.ts';
 import { createReadMap, type ReadMap } from '../reads/agent-read-map.ts';
 import { reachOf } from './attempt-targets.ts';
@@ -17,6 +19,11 @@ export function readMapOf(holder: object): ReadMap {
   return readMap;
 }
 
+/** Where Claude's program keeps the long answer of a search. It may not open its own home. */
+const SAVED_ANSWER = /[/\\]tool-results[/\\][^/\\]+$/;
+const isReadable = (path: string): boolean =>
+  isExistingFile(path) && !(SAVED_ANSWER.test(path) && isWithin(path, userDataDir()));
+
 /** A new turn has read nothing and tried nothing. */
 export function watchNewTurn(
   holder: object,
@@ -24,7 +31,7 @@ export function watchNewTurn(
 ): void {
   const readMap = readMapOf(holder);
   readMap.markTurn();
-  resetSteps(holder, { ...scope, readMap, reachOf, isFile: isExistingFile });
+  resetSteps(holder, { ...scope, readMap, reachOf, isFile: isReadable });
 }
 
 export const isWorkspaceTool = (name: string): boolean => bareToolName(name).startsWith('varnolt_');
