@@ -556,6 +556,7 @@ test("a command that misses a file of the person elsewhere hears that it can't s
     ],
     ...['cat ~/.netrc', 'cat /usr/none /tmp/none', `echo ${photo}`],
     "cat none.txt; cat <<'END'\n// Monday\n//home\nEND",
+    `awk '$1 ~ /^hel/ && $1 !~ "x" { print }' greet.txt`,
   ])
     expect(await run('sh', '-c', line), line).not.toHaveProperty('value.personFiles');
 });

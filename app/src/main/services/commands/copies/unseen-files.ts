@@ -1,6 +1,7 @@
 // What a command asked for and could not see. Without a word the agent would take it for missing.
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { textOf } from '../../../../shared/values.ts';
 import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
@@ -79,7 +80,10 @@ function homePlacesIn(code: string, root: string, { shown, toldClosed }: Sight):
   );
 }
 
-const HOME_ITSELF = /(?<![^\s"'])(?:~|\$HOME|\$\{HOME\})\/?(?![^\s"';&|)])/;
+const HOME_ITSELF = /(?<![^\s"'])(?:\$HOME|\$\{HOME\})\/?(?![^\s"';&|)])|(["'])~\/?\1/;
+/** Within a longer quotation it is none: `awk '$2 ~ /Castle/'`. */
+const TILDE = /(?<!\S)~\/?(?![^\s;&|)])/;
+const goesHome = (line: string) => HOME_ITSELF.test(line) || TILDE.test(withoutQuoted(line));
 /**
  * What a command looked for above the project, as by `cat ../notes.txt`, `ls ..` or `ls ~`: it finds only the project there,
  * and an agent would say that there is nothing else.
@@ -95,7 +99,7 @@ function placesAboveIn(
   const seen = [root, ...shown, ...realRoots()];
   const places = [
     ...named,
-    ...(HOME_ITSELF.test(line) ? [home] : []),
+    ...(goesHome(line) ? [home] : []),
     ...(MISSES_FILE.test(printed) ? (printed.match(CLIMBS) ?? []).map((name) => resolve(cwd, name)) : []),
   ];
   return [...new Set(places)].filter(
