@@ -44,7 +44,7 @@ import {
 import type { FileTurn } from './file-turn.ts';
 import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
-import { isBuild, isByOrder, namesInPieces } from './own-output.ts';
+import { changedPrograms, isBuild, isByOrder, namesInPieces } from './own-output.ts';
 import { writtenInTerminal } from './person-runs.ts';
 import { isBroughtBack } from './tables-read.ts';
 
@@ -84,6 +84,7 @@ interface Run {
   readonly inTerminal: ReadonlySet<string>;
   /** What the scripts that the line calls edit where it stands. */
   readonly inPlace: string;
+  readonly changedPrograms: ReadonlySet<string>;
 }
 
 const EDITS_IN_PLACE = /^.*\b(?:sed|perl)\s(?:.*\s)?-\w*i.*$/gm;
@@ -253,7 +254,7 @@ async function workIn(run: Run, change: CopyChange): Promise<WorkChange | undefi
   }
   const hasOpened = isOpened(change);
   const isInPlace = run.inPlace !== '' && namesInPieces(run.inPlace, path);
-  const isRun = !hasOpened && !isInPlace && !isByOrder(change, run.line, run.turn.made);
+  const isRun = !hasOpened && !isInPlace && !isByOrder(change, run.line, run.turn.made, run.changedPrograms);
   const first = firstState(run, change, isRun);
   const { state = '', base, last, was, states = [], edits = [] } = first ?? {};
   const mine = first && (state === stateOf(beforeRevision ?? '') ? path : keptState(state));
@@ -340,6 +341,7 @@ export async function withWorkRead(
     hasProgram: changes.some(({ path }) => isCode(path)),
     inTerminal: writtenInTerminal(changes),
     inPlace: editedInPlace(line, folder),
+    changedPrograms: changedPrograms(changes, line),
   };
   for (const { path, operation } of changes) if (operation === 'create_file') followBeforeRemade(path);
   followRenamed(changes.flatMap(({ path, operation }) => (operation === 'edit_file' ? path : [])));

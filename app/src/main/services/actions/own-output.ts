@@ -8,6 +8,7 @@ import { dropOldest } from '../../core/drop-oldest.ts';
 import type { Writer } from '../edits/provider-edits.ts';
 import { isCode, isDocument } from '../evidence/project/project-snapshot-facts.ts';
 import { isDataFormat } from '../evidence/runs/native-run-check.ts';
+import { callsIn } from '../evidence/turn/exit-answer.ts';
 import { hasHashedName, isBuiltKind, isData, isKeptKind, isMadeKind, isPageKind } from '../files/index.ts';
 import { runKindOf } from '../task-policy/run-kind.ts';
 import { leftAs, notesOf, stateOf } from './agents-left.ts';
@@ -153,14 +154,31 @@ export function isByOrder(
   { path, operation, outputKind }: CopyChange,
   line: string,
   made: OwnFiles,
+  ofPrograms: ReadonlySet<string> = new Set(),
 ): boolean {
   if (operation !== 'edit_file') return false;
+  // The program is told the numbers: `report.py 2026-11`.
+  const isOfProgram = (piece: string) => ofPrograms.has(piece) || /^\d+$/.test(piece);
+  if (ofPrograms.size > 0 && piecesOf(basename(path)).every(isOfProgram)) return false;
   const isOwn = (program: string) => isProgram(program) && line.includes(basename(program));
   const byOwn = !made.has(path) && [...made.keys()].some(isOwn);
   return byOwn || (!outputKind && (namesInPieces(line, path) || looksForFiles(line)));
 }
 
 const piecesOf = (text: string): string[] => text.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
+
+/**
+ * The words of the programs that a line both changes and runs: `python3 - <<'PY' … PY; python3 report.py`. What the first puts into
+ * the second is no order for the letters of that.
+ */
+export function changedPrograms(changes: readonly CopyChange[], line: string): Set<string> {
+  const programs = changes.filter(({ path }) => isCode(path));
+  const called = new Set(
+    programs.length > 0 ? callsIn(line).flatMap((words) => words.map((word) => basename(word))) : [],
+  );
+  const run = programs.filter(({ path }) => called.has(basename(path)));
+  return new Set(run.flatMap(({ content }) => piecesOf(content ?? '')));
+}
 
 /** "for house in ('H012', 'H171'): save(f'out/bill-{house}.docx')" names two letters. */
 export function namesInPieces(line: string, path: string): boolean {

@@ -74,8 +74,9 @@ function projectWith(name: string) {
     const turn = chat.startTurn('Go on.', { commandTools: true });
     const heard: unknown[] = [];
     for (const line of lines) {
-      const old = existsSync(chat.at(name)) ? readFileSync(chat.at(name), 'utf8') : '';
-      turn.readMap.noteReadOutput(chat.at(name), old);
+      for (const read of [name, 'make.sh'])
+        if (existsSync(chat.at(read)))
+          turn.readMap.noteReadOutput(chat.at(read), readFileSync(chat.at(read), 'utf8'));
       const call = { executable: 'sh', argv: ['-c', line], cwd: chat.root };
       const given = await turn.call('command', call);
       expect(given).toMatchObject({ ok: true });
@@ -142,6 +143,16 @@ test('what a script has kept is missed, too, after a run that has made the very 
   const [, again, lost] = await twoDays('letter.docx', letter, [LETTER, kept, kept, kept, LETTER]);
   expect(again).toEqual(SILENCE);
   expect(lost?.handWork).toEqual(['letter.docx (PS: Call Nora)']);
+});
+
+test('what a script writes is its own also in the line that has changed the script, whose words name the letter', async () => {
+  const { hear } = projectWith('letter.docx');
+  const edit = "p.write_text(p.read_text() + '# letter.docx')";
+  const line = `python3 - <<'PY'\nfrom pathlib import Path\np = Path('make.sh')\n${edit}\nPY\n${MAKE}`;
+  const heard: unknown[] = [];
+  for (const [run, ...rest] of [[MAKE], [line, 'Bring a cake'], [MAKE]] as const)
+    heard.push(await hear(run, 'Dear Ada', ...rest));
+  expect(heard).toEqual([undefined, undefined, undefined]);
 });
 
 test('a letter that the person has deleted is told when the script makes it again, and none that its agent has', async () => {
