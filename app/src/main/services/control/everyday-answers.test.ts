@@ -56,7 +56,10 @@ const RUN = [
 ];
 const cutOff = (label: string) => [
   { role: 'user', text: 'Run the tests.' },
-  { role: 'bot', text: '', cut: 'died' as const, work: { items: [step(label)] } },
+  {
+    ...{ role: 'bot', text: '', cut: 'died' as const, done: [at('api/list.go')] },
+    work: { items: [step(label)] },
+  },
 ];
 const FORMATTED = [
   { role: 'user', text: 'Format it.' },
@@ -132,7 +135,10 @@ function isRed(chat: ChatSoFar, message: string, steps: string, text: string): b
     ...{ text: text.replaceAll('ROOT', root), userText: message, executionTrace: traceOf(steps) },
     chatBeganAfter: (time: number) => time < began,
     readChat: () => messages,
-    readChangedFiles: () => [...steps.matchAll(/edit (\S+?)(?:,|$)/g)].map(([, name = '']) => at(name)),
+    readChangedFiles: () => [
+      ...CHATS[chat].flatMap((message) => ('done' in message ? (message.done as string[]) : [])),
+      ...[...steps.matchAll(/edit (\S+?)(?:,|$)/g)].map(([, name = '']) => at(name)),
+    ],
     isChangeSettled: () => true,
     handToAgent: () => true,
   });

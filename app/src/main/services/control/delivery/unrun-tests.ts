@@ -95,6 +95,11 @@ function cutOffFrom(chat: readonly ChatMessage[], asked: string): readonly ChatM
   return from < 0 ? [] : chat.slice(from);
 }
 
+const hasEdited = ({ steps }: RecordedTurn): boolean =>
+  steps.some(
+    ({ toolRef, outcome }) => outcome === 'SUCCEEDED' && effectKindForTool(toolRef) === 'CHANGES_FILES',
+  );
+
 export function unrunTests(answer: EngineAnswer, claims: readonly string[]): string[] {
   const { executionTrace, userText, readChangedFiles } = answer;
   if (!executionTrace || mayHaveTested(executionTrace)) return [];
@@ -105,8 +110,11 @@ export function unrunTests(answer: EngineAnswer, claims: readonly string[]): str
   if (!chat) return [];
   const stepsIn = (messages: readonly ChatMessage[]) => earlierTurns(messages).flatMap((turn) => turn.steps);
   const steps = stepsIn(chat);
-  const ofOrder = stepsIn(cutOffFrom(chat, asked));
-  const isChanged = readChangedFiles?.().some(isCode);
+  const cutOff = cutOffFrom(chat, asked);
+  const ofOrder = stepsIn(cutOff);
+  // What was done before the cut counts as changed now, too.
+  const before = hasEdited(executionTrace) ? [] : cutOff.flatMap(({ done = [] }) => done);
+  const isChanged = readChangedFiles?.().some((path) => isCode(path) && !before.includes(path));
   // "What have you done?" is answered by what was so then.
   const tellsOfThen = (claim: string) => onlyAsks(asked) && (!ASKED.test(asked) || PAST.test(claim));
   const isProven = (claim: string) => {
