@@ -13,7 +13,7 @@ const tellIn = (run: ClaudeRun) => (event: Parameters<typeof send>[1]) => {
 
 export function bindTasks(run: ClaudeRun, host: TaskMcpHost): void {
   const { opts } = run.payload;
-  const resumed = run.usedResume && !opts.fork ? opts.sessionId : undefined;
+  const resumed = run.usedResume ? opts.sessionId : undefined;
   // The try before this one may have gone on with a conversation that was lost.
   if (!resumed) run.readMap.forget();
   run.task = host;

@@ -358,7 +358,7 @@ test.each<[string, SceneStep[], RegExp]>([
   await expect.poll(() => engine.shown()).toMatchObject([{ text: 'ask', state: 'failed' }]);
 });
 
-test('an agent whose session is gone is taken to have read nothing', async () => {
+test('an agent whose session is gone is taken to have read nothing, and one that goes on after a stop knows it', async () => {
   const file = join(home, 'a.md');
   writeFileSync(file, 'Hi');
   const turns: [conversation: string | undefined, hasRead: boolean | undefined][] = [];
@@ -375,18 +375,21 @@ test('an agent whose session is gone is taken to have read nothing', async () =>
       [{ until: 'one' }, says.text('Hi.'), says.result()],
       [{ until: 'two' }, says.failure('No conversation found')],
       [{ until: 'two' }, says.text('Here.'), says.result()],
+      [{ until: 'three' }, says.text('Yes.'), says.result()],
     ],
     {},
     () => fake as unknown as TaskMcpHost,
   );
-  for (const [at, text] of ['one', 'two'].entries()) {
-    engine.submit(text);
+  for (const [at, text] of ['one', 'two', 'three'].entries()) {
+    // After "Stop" the program goes on in a copy of the conversation.
+    engine.submit(text, { settings: { fork: text === 'three' } });
     await ends(engine, at + 1);
   }
   expect(turns).toEqual([
     ['', false],
     [SESSION, false],
     ['', false],
+    [SESSION, false],
   ]);
 });
 
