@@ -638,6 +638,16 @@ test("each file that exists gets one card, and is sought in the chat's project f
   expect([...homes]).toEqual(['/p']);
 });
 
+test('the address of a service stays as it was written, and a file that is there is a link', async () => {
+  bridge({
+    resolveFile: async (path: string) =>
+      path === '/export/sites.csv' ? { ok: false, reason: 'notFound' } : { ok: true, path },
+  });
+  addBotText(page.feed, 'Kept: `/sites`, `/export/sites.csv` and `/p/list.csv`');
+  await expect.poll(() => texts('.answer code').at(-1)).toBe('/export/sites.csv');
+  expect(texts('.answer .md-file-name')).toEqual(['list.csv']);
+});
+
 test("a picture that several projects have by one name is the one of the chat's project", async () => {
   projects.splice(0, projects.length, { path: '/p', enabled: true } as (typeof projects)[number]);
   Object.assign(cInst('claude-1'), { chat: { project: '/p' } });

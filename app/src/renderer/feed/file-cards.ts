@@ -61,6 +61,15 @@ async function linkTitledFiles(answer: HTMLElement): Promise<void> {
   }
 }
 
+/** `/export/sites.csv` may be the address of a service. */
+async function keepAddresses(answer: HTMLElement): Promise<void> {
+  for (const chip of answer.querySelectorAll<HTMLElement>('.md-file[title^="/"]')) {
+    const target = fileTargetFrom(chip.title);
+    const found = target && (await findFile(target, chip));
+    if (found?.reason === 'notFound' && chip.isConnected) chip.replaceWith(el('code', '', chip.title));
+  }
+}
+
 export function addFileCards(bubble: HTMLElement): void {
   const answer = bubble.querySelector<HTMLElement>('.answer');
   if (!answer || bubble.querySelector('.file-cards')) return;
@@ -72,6 +81,7 @@ export function addFileCards(bubble: HTMLElement): void {
     const home = homeOf(answer);
     void linkFolders(answer, home, changedIn(bubble, home));
     void linkTitledFiles(answer);
+    void keepAddresses(answer);
   }, AFTER_PAINT_MS);
   const pictures = [...answer.querySelectorAll<HTMLElement>('.md-img')].map(({ title }) => title);
   const isShown = (path: string) => pictures.some((shown) => endsIn(shown, path) || endsIn(path, shown));
