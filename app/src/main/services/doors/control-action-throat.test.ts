@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { readReview } from '../../../shared/card-review.ts';
@@ -122,6 +122,17 @@ test('a search for names that another program printed goes to our command, where
   expect(check(line).holdBeforeCard?.()).toContain('varnolt_command');
   // Here the person is asked for the very place.
   expect([check('ls /').requiresPermission, check('ls /').holdBeforeCard?.()]).toEqual([true, null]);
+});
+
+test('who searches the folder around the projects is told their names first, and the person is asked only after that', () => {
+  const { fields, root } = openTurn(TREE, 'auto');
+  const around = dirname(root);
+  const search = {
+    command: `cd ${around} && grep -rn greet ${basename(root)}/src`,
+    stepTargets: [root, around],
+  };
+  const check = () => throat.prepareStepPermission({ ...fields, ...search }).holdBeforeCard?.();
+  expect([check(), check()]).toEqual([expect.stringContaining(`these folders in it are: ${root}.`), null]);
 });
 
 test('the card shows the line that a login shell runs, without the shell and its quotes', () => {

@@ -4,6 +4,7 @@ import { readStepEffectSignals } from '../../../control-core/commands/step-effec
 import { textOf } from '../../../shared/values.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
+import { isWithin, resolveSafe } from '../../core/safe/index.ts';
 import { commandPlaces } from '../access/bulk-safe.ts';
 import { ANYWHERE } from '../access/word-places.ts';
 import { blockingFirst, doorWordFor, STEP_CARDLESS } from '../control/control-door-word.ts';
@@ -26,6 +27,7 @@ import {
   stepGuardFacts,
 } from '../evidence/steps/step-protection-facts.ts';
 import { callFingerprint } from '../evidence/turn/call-fingerprint.ts';
+import { realRoots } from '../files/index.ts';
 import type { PermissionAnswer } from '../permissions/permissions.ts';
 import type { PermissionContinuation, StepAnswer } from '../permissions/step-card-answer.ts';
 import { paidCardNote } from '../task-policy/paid-call-facts.ts';
@@ -57,6 +59,8 @@ const WORDS = {
   unreadable:
     'The application could not read what this command would do. Request it again as a simpler command.',
   noHistory: 'The application could not read the command history. Request the command again.',
+  around:
+    'Nothing was read: {around} is not open to you, but these folders in it are: {projects}. Stand in one of them, and name the others by their whole paths; a tool that takes one folder needs a call for each. If the user wants more of {around}, make this same call again: they are asked then.',
   otherChats:
     'Nothing was read: the user attached this in another chat, and it stays closed here. Open to you are the files attached in this chat, by the paths that its messages name. If you need another one, ask the user to attach it here.',
 };
@@ -113,6 +117,24 @@ function holdUntold(fields: StepFields, { needsCard, readOnly, protection }: Ste
     isUntold(line)
     ? holdSteeredRead(fields, line, isUntold)
     : null;
+}
+
+const toldOfProjects = new WeakSet<object>();
+
+/**
+ * A search over two projects begins in the folder around them, where all else is the person's alone. By the projects' names it
+ * needs nobody's yes. Told once a turn: whoever asks again means the whole folder.
+ */
+function holdAround({ steps, stepTargets, inBoundary }: StepFields): string | null {
+  if (!steps || toldOfProjects.has(steps)) return null;
+  for (const place of (stepTargets ?? []).map(textOf)) {
+    const around = resolveSafe(place);
+    const projects = realRoots().filter((root) => isWithin(root, around));
+    if (!place || around === ANYWHERE || projects.length === 0 || inBoundary?.(place)) continue;
+    toldOfProjects.add(steps);
+    return WORDS.around.replaceAll('{around}', () => around).replace('{projects}', () => projects.join(', '));
+  }
+  return null;
 }
 
 /** The word for the agent, or null when it may take the step. */
@@ -224,7 +246,7 @@ export function prepareStepPermission(fields: StepFields): PermissionContinuatio
     if (steered) return steered;
     if (guard.holdsItself || holdsBeforeCard(run, !isRead) || loopNeedsCard(shown?.facts))
       return holdWordForStep(fields);
-    if (isRead) return null;
+    if (isRead) return holdAround(fields);
     return (
       holdWithoutTask(fields, guard) ??
       (scopeState === 'EXCLUDED' ? holdWordForStep(fields) : null) ??
