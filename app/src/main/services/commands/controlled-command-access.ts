@@ -57,6 +57,17 @@ const PATTERN_IN_ROOT = {
   rule: "No command can run in this project: the path of its folder holds one of * ? [ ] { }, which the sandbox would take for a pattern. Do not try again. Finish the rest with the file tools, give the user the command, and tell them that commands will run once the folder's path is free of these signs.",
 };
 
+/** What one yes to a command that is harmless by itself covers, in whichever project the others run. */
+interface CommandConsent {
+  /**
+   * The mode in which the person has given it. As its card says, it holds for all such until the answer ends or they write
+   * again.
+   */
+  mode?: PermMode | undefined;
+  /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
+  card?: Promise<unknown> | undefined;
+}
+
 interface CommandAccessFields {
   /** The engine that owns the actions and whose mode applies. */
   readonly principal: string;
@@ -80,8 +91,8 @@ interface CommandAccessFields {
   readonly fullAccess?: boolean | undefined;
   /** What went with the messages of the turn's chat. Its commands read no other's. */
   attachedFiles?(): readonly string[];
-  /** The places of the chat's own project, when this is another. */
-  readonly firstPlaces?: TurnPlaces | undefined;
+  /** What the chat's own project has, when this is another: they share what lies in /tmp, and the person's yes. */
+  readonly first?: { readonly places: TurnPlaces; readonly consent: CommandConsent } | undefined;
 }
 
 interface CommandApproval {
@@ -129,16 +140,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
   const approvals = new WeakMap<ActionIdentity, CommandApproval>();
   /** The commands that the person themselves has agreed to, and after which messages. */
   const agreed = new Set<string>();
-  /**
-   * The mode in which they have agreed to one that is harmless by itself. As its card says, that holds for all such until the
-   * answer ends or they write again.
-   */
-  let letsRunIn: PermMode | undefined;
-  /** Settles with the open card of such a command: its yes covers those that came meanwhile. */
-  let harmlessCard: Promise<unknown> | undefined;
+  const { consent = {} } = fields.first ?? {};
   /** When each command last began. */
   const begunAt = new Map<string, number>();
-  const places = turnPlaces(root, fields.firstPlaces);
+  const places = turnPlaces(root, fields.first?.places);
 
   function currentResources(): true {
     assertSandboxPlatform();
@@ -219,19 +224,19 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const isForAll = harmlessNote(input, identity) !== undefined;
     await noteHelp(command, history(input, identity));
     // After a no the next one asks, and the others wait again.
-    while (exact && isForAll && harmlessCard) await harmlessCard;
+    while (exact && isForAll && consent.card) await consent.card;
     if (signal.aborted) return false;
     const facts = history(input, identity);
     const agreement = agreementOn(command);
     const isHarmless = () => isForAll && !printsSecret(input) && !opensByCard(policy, input);
     const isCovered =
-      (hasRun && agreed.has(agreement)) || (letsRunIn === getPolicy(principal) && isHarmless());
+      (hasRun && agreed.has(agreement)) || (consent.mode === getPolicy(principal) && isHarmless());
     // Only an agent that turns in circles is shown to the person again: their yes is something new.
     const isKnown = isCovered && !loopCardNote(facts) && !isMereRepeat(facts);
     const isNew = exact && !isKnown;
     if (isNew) {
       const answer = isForAll ? askForAll(asked, facts) : askPerson(asked, facts);
-      if (isForAll) harmlessCard = answer.catch(() => undefined);
+      if (isForAll) consent.card = answer.catch(() => undefined);
       if (!(await answer)) return false;
       if (hash(resolved(input, identity)) !== hash(command)) fail('TASK_COMMAND_PATH_CHANGED');
       if (hash(ownHistory(history(input, identity))) !== hash(ownHistory(facts)))
@@ -258,10 +263,10 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     const mode = getPolicy(principal);
     try {
       const isYes = await askPerson(asked, facts);
-      if (isYes) letsRunIn = mode;
+      if (isYes) consent.mode = mode;
       return isYes;
     } finally {
-      harmlessCard = undefined;
+      consent.card = undefined;
     }
   }
 
@@ -377,6 +382,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     policy,
     /** What a command leaves in /tmp is there for the next one, until the turn is closed. */
     places,
+    consent,
     nativeShell: fields.nativeShell === true,
     attachedFiles: () => orElse(() => fields.attachedFiles?.() ?? [], []),
     available: () => orElse(currentResources, false),
@@ -385,7 +391,7 @@ export function commandAccessForTurn(fields: CommandAccessFields) {
     isUnseen,
     /** The person has written again, and may want something else now. */
     noteMessage(): void {
-      letsRunIn = undefined;
+      consent.mode = undefined;
     },
   });
 }

@@ -65,6 +65,21 @@ test("a command runs in another open project, and nowhere else; /tmp is the turn
   expect(await run('ls', closed)).toMatchObject({ code: 'TASK_COMMAND_POLICY' });
 });
 
+test('one yes in “Ask” lets the harmless commands of an answer run in every open project, until the person writes', async () => {
+  const { startTurn, root, person, message } = openChat('ask');
+  const other = resolveSafe(tempFolder());
+  configurePlaces({ getEnabledRoots: () => [root, other] });
+  const { call, tools } = startTurn('How long do the tests take in both?', { commandTools: true });
+  const run = (cwd: string) => call('command', { executable: 'node', argv: ['-e', 'console.log(1)'], cwd });
+  person.reactions.push(YES, YES);
+  expect([await run(root), await run(other)]).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(person.cards).toHaveLength(1);
+  tools.prepareSource('attempt', message('And the builds?'));
+  tools.reconcileSources();
+  expect(await run(other)).toMatchObject({ ok: true });
+  expect(person.cards).toHaveLength(2);
+});
+
 test('a command reads what was attached in its own chat, and nothing of another chat', async () => {
   const { startTurn, root, data } = openChat('auto');
   const uploads = join(data, 'uploads');

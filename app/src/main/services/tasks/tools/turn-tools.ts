@@ -169,7 +169,7 @@ export function createTurnTools(
     try {
       return commandAccessForTurn({
         ...{ ...access, projectRef: project, userSource, isAlive },
-        firstPlaces: commandAccess.get(projectRef)?.places,
+        first: commandAccess.get(projectRef),
         nativeShell: binding.nativeShell === true,
         fullAccess: binding.commandNetwork,
         canExecute: isAlive,
