@@ -335,6 +335,8 @@ test('a saved answer looks as it did at its end', () => {
     { k: 'note', text: '**Lifted** ⟦ПАМЯТЬ: tea⟧', l: 1 },
     { k: 'user', text: 'And this', qid: 'q1' },
     { k: 'user', text: 'Unknown', qid: 'q2' },
+    { k: 'step', text: 'write' },
+    { k: 'note', text: 'Without the list', l: 1, p: 1 },
     { k: 'think', text: 'Old thought' },
     { k: 'step', text: 'odd', st: 'x', c: ['out/fees.xlsx'] },
   ];
@@ -354,6 +356,8 @@ test('a saved answer looks as it did at its end', () => {
     '✕9 steps, 1 without success',
     'Lifted',
     'And this',
+    '✓1 step taken',
+    'Without the list',
     '·1 step',
     'Done.',
     '',

@@ -21,7 +21,7 @@ const STATES: ReadonlyMap<string, 'done' | 'aborted' | 'failed'> = new Map([
   ['f', 'failed'],
 ]);
 
-/** Draws a saved feed as it looked when its turn had ended: piece by piece around the messages sent into it. */
+/** Draws a saved feed as it looked when its turn had ended: piece by piece around what the person said into it. */
 export function appendSavedFeed(
   bubble: HTMLElement,
   work: WorkLog | null | undefined,
@@ -51,8 +51,11 @@ export function appendSavedFeed(
       }
       closePart();
       drawMessage(message);
+    } else if (item?.p && item.text) {
+      closePart();
+      bubble.append(ownWords(item.text));
     } else if (item?.l && item.text) {
-      const note = item.p ? ownWords(item.text) : savedNote(item, 'work-note lifted');
+      const note = savedNote(item, 'work-note lifted');
       if (n < lastAnswer && isToPerson(item)) decorateEarlierAnswer(note, item.text);
       lifted.push(note);
     } else if (item && item.k !== 'aside') part.push(item);

@@ -41,9 +41,9 @@ function finalizeWorks(turn: FeedTurn, failed: boolean): void {
   }
 }
 
-const isMessage = (row: Element) => row.matches('.bubble-row.user');
+const isMessage = (row: Element) => row.matches('.bubble-row.user, .own-words');
 
-/** Messages sent into the turn stay in sight, each between the work before and after it. */
+/** What the person has said in the turn, by a message or on a card, stays in sight between the work before and after it. */
 function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
   const parts: WorksPart[] = [];
   let timeline = turn.timelineEl;
@@ -65,8 +65,7 @@ function splitWorksByInlineMsgs(turn: FeedTurn): WorksPart[] {
 /** What the person most likely asked for comes out of the fold, to right behind its piece of work. */
 function liftContentNotes(turn: Pick<FeedTurn, 'answerEl'>, { works, timeline }: WorksPart): void {
   let target: Element | null = works.nextElementSibling;
-  while (target && target !== turn.answerEl && !target.matches('.bubble-row.user'))
-    target = target.nextElementSibling;
+  while (target && target !== turn.answerEl && !isMessage(target)) target = target.nextElementSibling;
   for (const note of timeline.querySelectorAll(':scope > .work-note')) {
     if (!note.classList.contains('lifted') && !isContentNote(note)) continue;
     note.classList.add('lifted');

@@ -12,6 +12,7 @@ import { noteAnswerSaved } from './answer-extras.ts';
 import { runTurn } from './fixture.ts';
 import { closeAnswerSegment } from './segments.ts';
 import { renderSubAgentStatus } from './sub-agent-line.ts';
+import { appendOwnWords } from './work-notes.ts';
 
 let page: ReturnType<typeof runTurn>;
 const stored: unknown[] = [];
@@ -200,7 +201,7 @@ test.each([true, false])(
   },
 );
 
-test('messages sent into the turn stay between the work before and after them', () => {
+test('messages sent into the turn, and words on a card, stay between the work before and after them', () => {
   const say = (text: string, qid: string) => {
     closeFeedFold(page.turn);
     addUserBubble(page.feed, text, [], [], {
@@ -214,6 +215,8 @@ test('messages sent into the turn stay between the work before and after them', 
   say('And that', 'q2');
   say('At once', 'q3');
   tool('3', 'b', 'SUCCEEDED');
+  appendOwnWords(page.turn, 'Without the list');
+  tool('4', 'b', 'SUCCEEDED');
   page.event({ type: 'delta', text: 'Done' });
   page.event({ type: 'done', text: '' });
   vi.advanceTimersByTime(1000);
@@ -223,6 +226,8 @@ test('messages sent into the turn stay between the work before and after them', 
     '✓2 steps taken',
     'And that',
     'At once',
+    '✓1 step taken',
+    'Without the list',
     '✓1 step taken',
     'Done',
     '',
