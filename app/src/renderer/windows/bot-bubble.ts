@@ -27,8 +27,9 @@ export function addBotBubble(history: HTMLElement, startedAt = performance.now()
   const thinkingTimer = calls.startThinking(thinkingEl, live, startedAt);
   if (thinkingTimer !== undefined) timers.set(liveDockEl, thinkingTimer);
   calls.startLivePhase(liveDockEl);
-  // In a narrow window its words take a second line by themselves.
-  new ResizeObserver(() => scrollDown(history)).observe(liveDockEl);
+  // Its words take a second line by themselves, and an answer gets its last look when the next turn has begun: the line that
+  // tells who works stays in sight.
+  new ResizeObserver(() => history.querySelector('.turn-live-dock') && scrollDown(history)).observe(bubble);
   scrollDown(history, true);
   return {
     bubble,

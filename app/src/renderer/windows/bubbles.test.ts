@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { playCalls } from '../state/testing/play-calls.ts';
 import { nextReqId } from '../state/turns.ts';
 import { cInst, codexInstances, xInst } from '../state/windows.ts';
@@ -96,4 +96,20 @@ test('a window has one record; ids of messages never repeat', () => {
   const ids = new Set(Array.from({ length: 100 }, () => nextReqId('m')));
   expect(ids.size).toBe(100);
   for (const id of ids) expect(id).toMatch(/^m[0-9a-f]{24}$/);
+});
+
+test('an answer that gets its last look after the next turn has begun does not push the line that tells who works out of sight', () => {
+  const watched: (readonly [Element, () => void])[] = [];
+  function watcher(tell: () => void) {
+    return { observe: (element: Element) => watched.push([element, tell]) };
+  }
+  vi.stubGlobal('ResizeObserver', watcher);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { answerEl } = addBotBubble(feed);
+  addBotBubble(feed);
+  const footer = document.createElement('div');
+  answerEl.after(footer);
+  Object.defineProperty(feed, 'scrollHeight', { value: 900 });
+  for (const [element, tell] of watched) if (element.contains(footer) && element !== feed) tell();
+  expect(feed.scrollTop).toBe(900);
 });
