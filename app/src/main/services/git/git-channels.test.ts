@@ -221,14 +221,18 @@ test('a file of secrets gets into no version by the button, and one that was add
 test('a video that GitHub would refuse gets into no version, and sending goes on', async () => {
   const { root, git, write } = repository();
   const page = gitWindow([root]);
-  write({ 'film/sea.mp4': '', 'film/short.mp4': '', 'b.md': '' });
-  truncateSync(join(root, 'film/sea.mp4'), 100 * 1024 ** 2 + 1);
+  // As git-lfs does, which puts a note of some lines in the place of a large file.
+  git('config', 'filter.notes.clean', 'wc -c');
+  write({ 'film/sea.mp4': '', 'film/short.mp4': '', 'b.md': '', 'a.psd': '' });
+  write({ '.gitattributes': '*.psd filter=notes\n' });
+  for (const name of ['film/sea.mp4', 'a.psd']) truncateSync(join(root, name), 100 * 1024 ** 2 + 1);
   const left = t('main.git.largeLeft', { files: 'film/sea.mp4' });
   expect(await page.gitCommit('')).toMatchObject({ ok: true, note: `${t('versions.savedLocal')}\n${left}` });
   expect([git('ls-files').split('\n'), git('status', '--porcelain')]).toEqual([
-    ['a.md', 'b.md', 'film/short.mp4'],
+    ['.gitattributes', 'a.md', 'a.psd', 'b.md', 'film/short.mp4'],
     '',
   ]);
+  expect(git('cat-file', '-p', ':a.psd')).toBe(`${100 * 1024 ** 2 + 1}`);
   expect(await page.gitCommit('')).toEqual(refuse('main.git.noChanges'));
 });
 

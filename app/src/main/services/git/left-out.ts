@@ -99,7 +99,11 @@ async function newLarge(root: string): Promise<readonly string[]> {
     const found = await Promise.all(some.map(isLarge));
     large.push(...some.filter((_name, place) => found[place]));
   }
-  return large;
+  if (large.length === 0) return large;
+  // Of what goes through a filter, such as that of git-lfs, a version holds only a short note.
+  const { stdout: told } = await runGit(['check-attr', '-z', 'filter', '--', ...large], root);
+  const filters = told.split('\0');
+  return large.filter((_name, at) => ['unspecified', 'unset'].includes(filters[3 * at + 2] ?? ''));
 }
 
 /**
