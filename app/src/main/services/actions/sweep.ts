@@ -35,7 +35,9 @@ export const isAppended = (path: string, before: string, after: string): boolean
 
 /** So many different words may come in the place of others, such as "Anna", "Anna's" and "ANNA". */
 const RENAMED_MAX = 5;
-const piecesOf = (line = ''): string[] => line.match(/[\p{L}\p{N}]+|[^\p{L}\p{N}]+/gu) ?? [];
+const WORD_EDGE = /(?<=[\p{L}\p{N}])(?![\p{L}\p{N}])|(?<![\p{L}\p{N}])(?=[\p{L}\p{N}])/u;
+/** Parted at their edges: a pattern for whole words runs out of room in a word of some millions of letters. */
+const piecesOf = (line = ''): string[] => line.split(WORD_EDGE);
 
 /** Of `listBookings` and `listTrips` only "Booking" and "Trip". */
 function withoutCommon(go: string, come: string): string {

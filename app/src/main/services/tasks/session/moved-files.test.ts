@@ -220,9 +220,10 @@ test('a page with a photo is copied, and its price changed; so are all rows of a
     'cp "Студия/The inn/Poster 1.html" winter.html',
     'head -2 winter.html; head -2 rooms.csv',
     "sed -i 's/80/60/' winter.html && sed -i 's/$/;EUR/' rooms.csv",
+    "sed -i 's/jpeg/png/' winter.html",
   ];
   for (const line of lines) expect(await run(line)).toMatchObject({ ok: true, code: null });
-  expect(page('winter.html') === POSTER.replace('80', '60')).toBe(true);
+  expect(page('winter.html') === POSTER.replace('80', '60').replace('jpeg', 'png')).toBe(true);
   expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
   const edit = { path: at('winter.html'), old_text: 'Room: $70', new_text: 'Room with breakfast: $70' };
   expect(await call('file_edit', edit)).toMatchObject({ ok: false });
