@@ -73,10 +73,6 @@ export interface AnswerSaved extends OfChat {
   readonly appTurnId: string;
   readonly cid: string;
   readonly msg: ChatMessage;
-  /** By question: what was answered before another message joined the turn, where the message's text doesn't tell it. */
-  readonly before?: Readonly<Record<string, string>>;
-  /** The text without what the agent said between its steps. */
-  readonly told?: string;
 }
 
 /** What the queue tells about itself. Listeners only read it. */

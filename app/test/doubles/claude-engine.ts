@@ -6,6 +6,7 @@ import { type ClaudeOptions, createClaude } from '../../src/main/services/claude
 import type { ClaudePorts } from '../../src/main/services/claude/claude-core.ts';
 import type { OutboxRecord } from '../../src/main/services/outbox/outbox-types.ts';
 import { openRun } from '../../src/main/services/outbox/testing/outbox-run-fixture.ts';
+import { shownText } from '../../src/shared/shown-text.ts';
 import type { ClaudeStreamData } from '../../src/shared/turn-events.ts';
 import type { SceneStep } from './claude-program.ts';
 
@@ -114,6 +115,9 @@ export async function openEngine(home: string, ports: Partial<ClaudeOptions<Outb
       channels.get(channel)?.({ sender: run.page }, request as never),
     /** What the window got of its turns, in order. */
     stream: events,
+    /** The saved answer, as the chat shows it without a click. */
+    told: () =>
+      run.events.flatMap((event) => (event.kind === 'answerSaved' ? shownText(event.msg) : [])).at(-1),
     terminals: () => events().filter(({ type }) => type === 'done' || type === 'error'),
     answer: () =>
       events()

@@ -125,8 +125,7 @@ export function join(agent: string, chatId: string, appTurnId: string, qid: stri
   const late = Math.min(text.length, Math.max(0, since));
   // Sent again within the turn it keeps its place, as in the window.
   if (joined.some((message) => message.qid === qid)) return late;
-  const place = { part: earlier.length, at: text.length - late, steps: steps.length };
-  joined.push({ qid, ...place, ...(isWritten && late === 0 && { isBelowStep: true }) });
+  joined.push({ qid, part: earlier.length, at: text.length - late, steps: steps.length });
   draft.dirty = true;
   writeInTime(config, draft);
   return late;
@@ -142,8 +141,9 @@ export function noteStep(
   const draft = draftOf(agent, chatId, appTurnId);
   draft.qid ||= qid;
   const { steps, earlier } = draft;
-  if (type === 'tool' && steps.length < STEPS_KEPT)
-    steps.push({
+  if (type === 'tool')
+    // Behind the latest the answer's last words begin.
+    steps.splice(STEPS_KEPT - 1, steps.length, {
       ...{ toolId, text: textOf(event.label), act: textOf(event.actKind), name: textOf(event.actName) },
       files: listOf(event.files).map(textOf),
       ...{ part: earlier.length, at: draft.text.length, st: 'a' },
@@ -189,11 +189,11 @@ export function noteAside({ agent, chatId, appTurnId }: TurnOf, text: string): v
 }
 
 /** What belongs to the turn's answer beside its text. */
-export function saidIn(agent: string, appTurnId: string, withSteps: boolean): Said | undefined {
+export function saidIn(agent: string, appTurnId: string): Said | undefined {
   const draft = drafts.get(keyOf(agent, appTurnId));
   if (!draft) return undefined;
   const { earlier, joined, steps, asides } = draft;
-  return { earlier, joined, asides, ...(withSteps && { steps }) };
+  return { earlier, joined, asides, steps };
 }
 
 /** An agent may have changed files before its first word. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { answeredBefore, workOfWords } from './turn-words.ts';
+import { workOfWords } from './turn-words.ts';
 
 const note = (text: string) => ({ k: 'note', text });
 const cut = (text: string) => ({ ...note(text), l: 1 });
@@ -18,7 +18,7 @@ test.each([
     'one in an earlier message',
     ['I look.'],
     [at('q2', 0, 2)],
-    [[cut('I'), user('q2'), cut('look.')], undefined],
+    [[cut('I'), user('q2'), note('look.')], undefined],
   ],
   ['one in words that were taken back since', [], [at('q2', 0, 99)], [[cut('One. Two.'), user('q2')], 9]],
   ['one in a message that was taken back', [], [at('q2', 1, 3)], [[cut('One. Two.'), user('q2')], 9]],
@@ -40,7 +40,7 @@ test('after a crash the steps and what the person answered stand between the wor
     items: [
       cut('I l'),
       user('q2'),
-      cut('ook.'),
+      note('ook.'),
       { k: 'step', text: 'Reads a.csv' },
       cut(table),
       { k: 'note', text: 'By weight, please', l: 1, p: 1 },
@@ -85,20 +85,22 @@ test('where a step was the end of a turn, the last words before it stay in sight
   const steps = [{ text: 'Runs the tests', part: 1, at: 14, st: 'a' as const }];
   expect(
     workOfWords('Now the tests.', { earlier: ['Yes.'], joined: [at('q2', 0, 0)], steps })?.items,
-  ).toEqual([user('q2'), cut('Yes.'), cut('Now the tests.'), { k: 'step', text: 'Runs the tests', st: 'a' }]);
+  ).toEqual([
+    user('q2'),
+    note('Yes.'),
+    cut('Now the tests.'),
+    { k: 'step', text: 'Runs the tests', st: 'a' },
+  ]);
 });
 
-test('what answers a joined message belongs to it and stays in sight when the agent goes on; later remarks do not', () => {
+test('what answers a joined message stays in sight when the agent goes on; later remarks do not', () => {
   const earlier = ['I look.', 'Yes, by PORT.', 'Now the tests.'];
   const joined = [at('q2', 0, 7)];
-  expect(answeredBefore(['q1', 'q2'], { earlier, joined })).toEqual({ q1: 'I look.', q2: 'Yes, by PORT.' });
-  expect(workOfWords('Done.', { earlier, joined })?.items).toEqual([
+  const steps = [{ text: '', part: 1, at: 13, answer: 'given' as const }];
+  expect(workOfWords('Done.', { earlier, joined, steps })?.items).toEqual([
     cut('I look.'),
     user('q2'),
     cut('Yes, by PORT.'),
     note('Now the tests.'),
   ]);
-  // It had said nothing before.
-  const first = { earlier: earlier.slice(1), joined: [at('q2', 0, 0)] };
-  expect(answeredBefore(['q2'], first)).toEqual({ q2: 'Yes, by PORT.' });
 });

@@ -9,8 +9,6 @@ export interface JoinedAt {
   readonly at: number;
   /** How many steps had been taken by then. */
   readonly steps?: number;
-  /** It cut off no words: the last ones were said before a step. */
-  readonly isBelowStep?: boolean;
 }
 
 /** A step of the agent, and where in the turn's words it was taken. */
@@ -28,26 +26,13 @@ export interface StepAt {
   readonly done?: readonly string[];
 }
 
-/** What a turn's latest message doesn't tell: the messages before it, and those of the person. */
+/** What a turn's latest message doesn't tell: the messages before it, those of the person, and the steps. */
 export interface Said {
   readonly earlier: readonly string[];
   readonly joined: readonly JoinedAt[];
-  /** Only where no window can tell them any more. */
   readonly steps?: readonly StepAt[];
   /** The workspace's own words on the answer, which stand under it. */
   readonly asides?: readonly string[];
-}
-
-/** What each message was answered before others joined its turn: the turn's last message may answer only the latest. */
-export function answeredBefore(qids: readonly string[], { earlier, joined }: Said): Record<string, string> {
-  const isAnswer = (part: number) => joined.some((message) => message.part === part);
-  const wordsTo = (qid: string) => {
-    const { part: own, at } = joined.find((message) => message.qid === qid) ?? { part: -1, at: 0 };
-    // What it said next answers the message, also when it went on working then.
-    const reply = at > 0 ? own + 1 : own;
-    return earlier.filter((_words, part) => part === reply || (part > own && isAnswer(part))).join('\n\n');
-  };
-  return Object.fromEntries(qids.map((qid) => [qid, wordsTo(qid)]).filter(([, words]) => words));
 }
 
 /** What the agent has just answered, and the messages that have joined its turn. */
@@ -97,10 +82,8 @@ export function workOfWords(
   let lastNote: Item | undefined;
   // What the person's own message cut off stays in sight, and so does what is no mere remark.
   const note = (words: string, isInSight: boolean) => {
-    // The first words after a message answer it.
-    const isReply = items.at(-1)?.k === 'user';
     if (!words.trim()) return;
-    lastNote = { k: 'note', text: words.trim(), ...((isInSight || isReply) && { l: 1 }) };
+    lastNote = { k: 'note', text: words.trim(), ...(isInSight && { l: 1 }) };
     items.push(lastNote);
   };
   const places = [

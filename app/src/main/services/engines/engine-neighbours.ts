@@ -3,10 +3,6 @@ export interface TurnEndReport<Native> {
   readonly clean: boolean;
   readonly stopped: boolean;
   readonly answer: string;
-  /** Where in it a step began, if it also holds what was said on the way. */
-  readonly stepsAt?: readonly number[];
-  /** Where an answer ended after which the agent took further steps. */
-  readonly answersAt?: readonly number[];
   readonly answeredAttempts: readonly string[];
   /** Why it failed, as the person reads it. */
   readonly failure?: string | undefined;

@@ -65,6 +65,18 @@ async function desk() {
   return { dir, bot, logs, start, drained, heard, run: await start() };
 }
 
+/** The agent says each of these and takes a step then. Gives all that its answer holds by now. */
+function work(run: Awaited<ReturnType<typeof desk>>['run'], turnId = '', ...said: string[]): string {
+  let text = '';
+  for (const words of said) {
+    text = [text, words].filter(Boolean).join('\n\n');
+    run.turnDraft.update('claude', CHAT, turnId, text);
+    const step = { type: 'tool', toolId: words, label: 'Reads a.txt', actKind: 'read' };
+    run.turnReplay.tee('claude:stream', { id: turnId, ...step });
+  }
+  return text;
+}
+
 test('a connection begins with the routes, each with the project and the masked title of its chat', async () => {
   const { bot, run, drained } = await desk();
   run.chatStore.appendMessage(
@@ -143,7 +155,7 @@ test('a task that another one joined brings its own answer too', async () => {
   await drained();
   expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
     'They pass.\n\nMended.',
-    'I look at it.\n\nMended.',
+    'Mended.',
   ]);
 });
 
@@ -154,7 +166,7 @@ test('who answers a question of the agent by a message reads its answer once, wi
   const turn = run.engine.started[0];
   const say = (text: string) => run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', text);
   const [question, answer] = ['I need to know the days.', 'I need to know the days.\n\nIt stands there.'];
-  say(question);
+  work(run, turn?.appTurnId, question);
   const card = { permId: 'q', agent: 'claude', chatId: CHAT, label: 'Which days?', isOnPhone: false };
   run.bridge.callPerson({ ...card, hearsMessages: true });
   bot.sendTask(ADDRESS, 'Only Wednesday', 'second');
@@ -162,7 +174,7 @@ test('who answers a question of the agent by a message reads its answer once, wi
   run.bridge.endCall('q');
   say(answer);
   const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
-  run.end(turn, { clean: true, answer, answeredAttempts, stepsAt: [question.length] });
+  run.end(turn, { clean: true, answer, answeredAttempts });
   await drained();
   expect([bot.kept.results.first?.result, bot.kept.results.second?.result]).toEqual([
     'It stands there.',
@@ -200,40 +212,34 @@ test.each([
     const { bot, run, drained } = await desk();
     bot.sendTask(ADDRESS, 'Do the tests pass?', 'k');
     await drained();
-    const said = `First the files.\n\n${aside}`;
-    run.end(run.engine.started[0], {
-      clean: true,
-      answer: `${said}\n\n${last}`.trim(),
-      stepsAt: [16, said.length],
-    });
+    const [turn] = run.engine.started;
+    const said = work(run, turn?.appTurnId, 'First the files.', aside);
+    run.end(turn, { clean: true, answer: `${said}\n\n${last}`.trim() });
     await drained();
     expect(bot.kept.results.k?.result).toBe(result);
   },
 );
 
 test.each([
-  [true, 'Both are ticked off.'],
-  [false, 'I look at the list.\n\nBoth are ticked off.'],
+  [true, ['Both are ticked off.', t('main.telegram.answeredAbove')]],
+  [false, ['I look at the list.\n\nBoth are ticked off.', 'Both are ticked off.']],
 ])(
-  'a message that joins below a step cuts off nothing that was said before that: %s',
-  async (isBelowStep, result) => {
+  'of what is said between the steps only what a joined message cut off belongs to the answer: %s',
+  async (isBelowStep, results) => {
     const { bot, run, drained } = await desk();
     bot.sendTask(ADDRESS, 'Tick the fee list off', 'first');
     await drained();
     const [turn] = run.engine.started;
     const look = 'I look at the list.';
-    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', look);
-    const step = { id: turn?.appTurnId, toolId: 'a', type: 'tool', label: 'Reads a.txt', actKind: 'read' };
-    if (isBelowStep) run.page.send('claude:stream', step);
+    if (isBelowStep) work(run, turn?.appTurnId, look);
+    else run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', look);
     bot.sendTask(ADDRESS, 'And the letter, too', 'second');
     await drained();
-    if (!isBelowStep) run.page.send('claude:stream', step);
-    const answer = `${look}\n\nBoth are ticked off.`;
-    run.turnDraft.update('claude', CHAT, turn?.appTurnId ?? '', answer);
+    const said = work(run, turn?.appTurnId, look, 'I open it.');
     const answeredAttempts = run.engine.injected.map(({ attemptId }) => attemptId);
-    run.end(turn, { clean: true, answer, answeredAttempts, stepsAt: [look.length] });
+    run.end(turn, { clean: true, answer: `${said}\n\nBoth are ticked off.`, answeredAttempts });
     await drained();
-    expect(bot.kept.results.first?.result).toBe(result);
+    expect(['first', 'second'].map((key) => bot.kept.results[key]?.result)).toEqual(results);
   },
 );
 
@@ -561,7 +567,8 @@ test.each([
   expect(turn?.text).toContain('Count the bikes');
   expect(joined.map(({ text }) => text)).toEqual(heard);
   const answeredAttempts = joined.map(({ attemptId }) => attemptId);
-  next.end(turn, { clean: true, answer: 'I look. There are 27.', stepsAt: [7], answeredAttempts });
+  const said = work(next, turn?.appTurnId, 'I look.');
+  next.end(turn, { clean: true, answer: `${said} There are 27.`, answeredAttempts });
   await drained();
   expect(['first', 'second'].map((key) => bot.kept.results[key]?.result)).toEqual([
     'There are 27.',

@@ -164,7 +164,7 @@ export function createTelegramTasks({ ports, links, holds, write, log, ...deps }
     onOutboxEvent(event: OutboxEvent): void {
       if (event.kind === 'state') onState(event.rec);
       if (event.kind !== 'answerSaved') return;
-      const { msg, before, told = msg.text } = event;
+      const { msg } = event;
       // The workspace ended in mid-answer: the person is asked whether it goes on, and its end is the result.
       if (msg.cut === 'died') return;
       // Without a word it is no answer: the state that follows tells why. What was done before a Stop is told here.
@@ -175,11 +175,12 @@ export function createTelegramTasks({ ports, links, holds, write, log, ...deps }
       const reply = joined.every((qid) => links.ofQid(qid)?.isReply) ? joined[0] : undefined;
       const answered = (msg.sourceQids ?? []).flatMap((qid) => pendingFor(qid, event) ?? []);
       for (const [at, pending] of answered.entries()) {
-        // One that joined later has only a part of the answer, which is read from the chat when it is done.
-        if (at > 0 && !reply && shownText(msg, pending.qid) !== shownText(msg)) continue;
-        const whole = [before?.[pending.qid], told].filter(Boolean).join('\n\n');
-        const text = reply ? shownText(msg, reply) : whole;
-        const answer = at > 0 ? { role: msg.role, text: t('main.telegram.answeredAbove') } : { ...msg, text };
+        // One that joined later may have only a part of the answer.
+        const text = shownText(msg, reply ?? pending.qid);
+        const isAbove = at > 0 && (reply !== undefined || text === shownText(msg));
+        const answer = isAbove
+          ? { role: msg.role, text: t('main.telegram.answeredAbove') }
+          : { ...msg, text };
         finish(pending, () => ({ answer }));
       }
     },

@@ -62,8 +62,6 @@ function report(run: ClaudeRun): void {
     clean,
     stopped: isStopped(run) && !clean,
     answer: shown,
-    stepsAt: run.stepsAt,
-    answersAt: run.answersAt,
     answeredAttempts: answeredAttempts(run),
     failure: run.failure,
     native: { claudeSessionId: sessionId },

@@ -63,11 +63,8 @@ test('what the agent tells of one report while it waits for the next stays in si
     ...[says.text('Ask Groß for the note. I wait for the other helper.'), says.result()],
     ...[REPORTED, INIT, says.text('Both are fine.'), says.result()],
   ]);
-  const saved = () => turn.events.find(({ kind }) => kind === 'answerSaved');
-  await inTime(saved);
-  expect(saved()).toMatchObject({
-    told: 'Ask Groß for the note. I wait for the other helper.\n\nBoth are fine.',
-  });
+  await inTime(turn.told);
+  expect(turn.told()).toBe('Ask Groß for the note. I wait for the other helper.\n\nBoth are fine.');
   expect(turn.stream()).toContainEqual(expect.objectContaining({ type: 'phase', phase: 'answered' }));
 });
 

@@ -139,11 +139,7 @@ test('what answers a question that joined stays in sight when the agent goes on;
   engine.submit('second?');
   await ends(engine);
   expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'answered', 'tool', 'tool']);
-  const saved = expect.objectContaining({
-    kind: 'answerSaved',
-    told: expect.stringContaining('Yes, by PORT.'),
-  });
-  await expect.poll(() => engine.events).toContainEqual(saved);
+  await expect.poll(engine.told).toBe('Let me check.\n\nYes, by PORT.\n\nDone.');
 });
 
 test('what the agent says to a question stays in sight until it goes back to the command that runs on', async () => {
@@ -192,9 +188,7 @@ test('an answer that was over before the agent took the next message stays in si
   expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'next', 'tool']);
   const told = 'The post is written.\n\nFifth word it is.';
   expect(engine.answer()).toBe(told);
-  await expect
-    .poll(() => engine.events)
-    .toContainEqual(expect.objectContaining({ kind: 'answerSaved', told }));
+  await expect.poll(engine.told).toBe(told);
 });
 
 test('a held answer stays in sight when the agent takes another step to correct it', async () => {
@@ -216,8 +210,7 @@ test('a held answer stays in sight when the agent takes another step to correct 
   engine.submit('first');
   await ends(engine);
   expect(stepsAndAnswers(engine)).toEqual(['tool', 'answered', 'tool', 'tool']);
-  const saved = expect.objectContaining({ kind: 'answerSaved', told: 'There are 26.\n\nNo, 25.' });
-  await expect.poll(() => engine.events).toContainEqual(saved);
+  await expect.poll(engine.told).toBe('There are 26.\n\nNo, 25.');
 });
 
 test('a second message that the agent took and never answered goes again, as a turn of its own', async () => {

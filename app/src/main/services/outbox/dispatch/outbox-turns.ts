@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatSnapshot } from '../../../../shared/chat-records.ts';
 import type { OutboxEvent } from '../../../../shared/outbox-events.ts';
-import { answeredBefore, type Said, withoutAsides } from '../../chats/turn-words.ts';
+import type { Said } from '../../chats/turn-words.ts';
 import { discardRec } from '../intake/outbox-discard.ts';
 import type { OutboxAgent, OutboxRecord } from '../outbox-types.ts';
 import { allRecs, getRec, noteFailure, setFlag, transition } from '../records/outbox-record.ts';
@@ -41,10 +41,6 @@ export interface TurnEndReport {
   readonly stopped?: boolean;
   /** As the person saw it. */
   readonly answer?: string;
-  /** Where in it a step began, if it also holds what was said on the way. */
-  readonly stepsAt?: readonly number[];
-  /** Where an answer ended after which the agent took further steps. */
-  readonly answersAt?: readonly number[];
   /** The joined messages that this answer provably covers. */
   readonly answeredAttempts?: readonly string[];
   /** Why it failed, as the person reads it. */
@@ -67,7 +63,7 @@ interface TurnsConfig extends saveHold.SaveHoldConfig {
   /** Keeps the engine's ids with the turn's draft. */
   draftIds(agent: OutboxAgent, chatId: string, appTurnId: string, native: NativeIds): void;
   /** The turn's earlier messages, where others joined it, and the agent's steps if they are wanted. */
-  saidIn(agent: OutboxAgent, appTurnId: string, withSteps: boolean): Said | undefined;
+  saidIn(agent: OutboxAgent, appTurnId: string): Said | undefined;
   saveAnswer: SaveAnswer;
   /** No page draws the turn, so none knows its steps. */
   isLost(appTurnId: string): boolean;
@@ -216,7 +212,7 @@ function endClean(turn: OutboxTurn, appTurnId: string, answer: string, info: Tur
 function endCut(turn: OutboxTurn, appTurnId: string, answer: string, info: TurnEndReport): void {
   const cut = info.stopped ? 'stopped' : cfg.isClosing() ? 'died' : 'failed';
   // Where nothing was said, the steps alone tell what was done.
-  const hasActed = cfg.saidIn(turn.agent, appTurnId, true)?.steps?.length;
+  const hasActed = cfg.saidIn(turn.agent, appTurnId)?.steps?.length;
   const origin = originOf(turn, appTurnId);
   // Else its question would look unanswered. A message that had not left yet is taken out of the chat.
   const isStopOfSent = info.stopped && (origin?.state === 'sent' || origin?.state === 'accepted');
@@ -259,17 +255,12 @@ function saveAnswer(
   later?: (saved: boolean) => void,
 ): boolean {
   const { agent, chatId } = turn;
-  // The window that would tell the steps may be closing, with the workspace or alone.
-  const said = cfg.saidIn(agent, appTurnId, cut !== '');
+  const said = cfg.saidIn(agent, appTurnId);
   const { msg, meta } = answerLine(appTurnId, text, sourceQids, { ...info, said }, cut);
   if (cfg.isLost(appTurnId)) msg.rescued = true;
-  const before = said && msg.work ? { before: answeredBefore(sourceQids, said) } : {};
-  const cutsAt = said?.joined.flatMap(({ at, isBelowStep }) => (isBelowStep ? [] : at)) ?? [];
-  const answersAt = [...cutsAt, ...(info.answersAt ?? [])];
-  const told = info.stepsAt?.length ? { told: withoutAsides(text, info.stepsAt, answersAt) } : {};
   const confirmed = () => {
     cfg.clearDraft(agent, appTurnId);
-    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg, ...before, ...told });
+    cfg.sendEvt({ kind: 'answerSaved', agent, chatId, appTurnId, cid: msg.cid, msg });
   };
   const saved = cfg.saveAnswer(agent, chatId, msg, meta, (ok) => {
     if (ok) confirmed();
