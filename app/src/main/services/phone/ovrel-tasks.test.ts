@@ -1,3 +1,5 @@
+import { readdirSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Line } from '../../../../test/doubles/bot.ts';
 import { settled } from '../outbox/testing/outbox-run-fixture.ts';
@@ -113,6 +115,16 @@ test('a long text file is masked before it is cut, and says that it is cut', asy
     truncated: true,
     content: expect.not.stringContaining('aB3x'),
   });
+});
+
+test('a photo that an agent copies into the project can be read there by whoever reads the other files', async () => {
+  const { phone, run } = await pairedPhone();
+  run.shown();
+  await phone.send('claude', 'c1', '', { 'buoy.png': Buffer.from('a picture') });
+  writeFileSync(join(run.uploads, 'usual'), '');
+  const files = readdirSync(run.uploads, { withFileTypes: true }).filter((entry) => entry.isFile());
+  const modes = files.map(({ name }) => statSync(join(run.uploads, name)).mode);
+  expect([modes.length, new Set(modes).size]).toEqual([2, 1]);
 });
 
 test('a table in an old encoding arrives readable', async () => {

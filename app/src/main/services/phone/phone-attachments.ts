@@ -26,7 +26,7 @@ export function uploadSaver(
   let count = randomInt(2 ** 40);
   const keep = (name: string, bytes: Buffer) => {
     const path = join(ensureUploadsDir(), stampedName(name, ++count));
-    writeFileAtomic(path, bytes, { mode: 0o600, createOnly: true });
+    writeFileAtomic(path, bytes, { createOnly: true });
     return path;
   };
   return async (name, bytes) => {
