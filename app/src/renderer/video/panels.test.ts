@@ -1101,6 +1101,22 @@ test.each([
   expect(toasts().join()).toContain(said);
 });
 
+test('an agent hears that its title stands behind the last clip, where nobody sees it', async () => {
+  const videoJobFilm = vi.fn(async () => ({ ok: true }));
+  const { host, film } = open(() => [], TWO_CLIPS, {
+    videoJobMark: async () => ({ ok: true }),
+    videoJobFilm,
+  });
+  const write = (path: string, at: number) => {
+    const job = { kind: 'timeline', ops: [{ op: 'text', text: path, at, dur: 3 }] };
+    videoCheckJobs(host, [{ path, job, alts: [] }] as never);
+  };
+  write('Bye', cutLayout(film).total);
+  write('Hello', 0);
+  const error = expect.stringContaining('stands behind that: Bye.');
+  await vi.waitFor(() => expect(videoJobFilm.mock.calls).toEqual([['/s', 'Bye', { ok: false, error }]]));
+});
+
 test.each([
   [900, 'The model takes 10 minutes at most'],
   [0, 'so the clip will be 30 s'],

@@ -22,7 +22,7 @@ import { projectBaseName } from '../../state/projects.ts';
 import { endTyping, videoAiApply, videoAiWrite, vtlLenLabel } from '../../timeline/index.ts';
 import { say } from '../properties/rows.ts';
 import type { PriceCard, VideoHost } from '../video-state.ts';
-import { cutOffCard, videoAwaitLeft } from './render.ts';
+import { cutOffCard, leftOutOf, videoAwaitLeft } from './render.ts';
 import { videoRun } from './run.ts';
 import { videoJobLine } from './run-views.ts';
 import { restCard } from './scenes.ts';
@@ -96,13 +96,19 @@ function editFilm(host: VideoHost, entry: Entry): Promise<unknown> | undefined {
     cutCloseEnds(film);
   }
   const isBuilt = job.kind !== 'timeline' || job.render;
+  const leftOutBefore = leftOutOf(host);
   const { changed, failures, undone } =
     job.kind === 'timeline' ? videoAiApply(host, job) : { changed: true, failures: 0, undone: [] };
   const marked = changed ? markApplied(host, entry) : mark(host, entry, 'failed');
-  const error = changed
-    ? [`${failures} of its operations could not be done`, ...undone.map((o) => JSON.stringify(o))].join(' ')
-    : `nothing in the film changed${isBuilt ? ', so it is not built: the user does that with "Build"' : ''}`;
-  if (failures || (isBuilt && !changed)) void tellAgent(host, entry, marked, { ok: false, error });
+  const leftOut = leftOutOf(host).filter((name) => !leftOutBefore.includes(name));
+  const faults = [
+    failures &&
+      `${failures} of its operations could not be done ${undone.map((o) => JSON.stringify(o)).join(' ')}`,
+    leftOut.length > 0 &&
+      `the film ends with its last clip, so nobody will see or hear what stands behind that: ${leftOut.join(', ')}. Move it forward, or add a photo there`,
+    isBuilt && !changed && 'nothing in the film changed, so it is not built: the user does that with "Build"',
+  ].filter(Boolean);
+  if (faults.length > 0) void tellAgent(host, entry, marked, { ok: false, error: faults.join('; ') });
   host.videoCutChanged();
   return changed && isBuilt ? marked : undefined;
 }

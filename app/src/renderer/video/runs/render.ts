@@ -37,7 +37,7 @@ const textsIn = ({ hide, texts }: Cut) => (hide.t ? [] : texts);
 const overIn = (cut: Cut) => cut.over.filter((x) => !x.off && cutHears(cut, cutOverKey(x)));
 
 /** What comes after the last clip is there in the monitor, but the film is over by then. */
-function warnLeftOut(host: VideoHost): void {
+export function leftOutOf(host: VideoHost): string[] {
   const { cut } = host.film;
   const end = cutLayout(host.film).total - 1 / cut.fps;
   const isBehind = ({ at }: { at: number }) => at > end;
@@ -53,8 +53,7 @@ function warnLeftOut(host: VideoHost): void {
   const pictures = overIn(cut)
     .filter(isBehind)
     .map((x) => vtlPictureName(host, x));
-  const names = [...new Set([...texts, ...pictures, ...unheard])].join(', ');
-  if (names) warnLacks(host, t('mvideo.cut.behind', { names }));
+  return [...new Set([...texts, ...pictures, ...unheard])].flatMap((name) => name || []);
 }
 
 /** A clip that is removed or moved leaves its time empty. A title or an overlay in its middle means that it is wanted. */
@@ -84,7 +83,8 @@ async function render(host: VideoHost, id: string, order: FilmOrder): Promise<Mo
   host.progPause();
   for (const words of host.film.lacks?.splice(0) ?? []) words.remove();
   if (exp?.tab !== 'photo') {
-    if (!range) warnLeftOut(host);
+    const leftOut = range ? [] : leftOutOf(host);
+    if (leftOut.length > 0) warnLacks(host, t('mvideo.cut.behind', { names: leftOut.join(', ') }));
     warnBlack(host, range);
   }
   await captionFonts(host.film.cut.texts);
