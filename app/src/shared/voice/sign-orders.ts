@@ -46,8 +46,18 @@ const ASKED =
   '(?<![а-яё])(?:став|постав|убер|убир|удали|верни|забы|замени|добав|сделай|провер|исправ|нуж[ен]н?|нрав)[а-яё]*\\s+' +
   `(?:(?:${THERE}|${LITTLE})\\s+){0,4}`;
 
+/** What one does with a paragraph that is there. */
+export const EDITS =
+  '(?:верн|подн[яи]м|опус[кт]|сдела|прочит|перечит|покаж|сокра[тщ]|перепи|перен[её]с|передвин|постав|встав|убер|удал|остав|напиш|допиш' +
+  '|выдел|провер|посмотр|измен|исправ|помен|замен|добав|разбе|озвуч|перевед|верст)[а-яё]*';
+const OF_TEXT = 'таблиц|стать|письм|текст|план|спис|докумен|файл|раздел|глав';
+
 const TOLD = new RegExp(
   [
+    // "Верни мне новый абзац обратно", "появилась новая строка про автобус", "новая строка в таблице людей лишняя"
+    `(?<![а-яё])${EDITS}\\s+(?:(?:мне|нам|ещё|туда|сюда|${THERE})\\s+)?\0новый[^\0]+\0`,
+    `(?<![а-яё])(?:появ[а-яё]+|звучит|стоит|выглядит|идёт|пусть)\\s+\0нов[^\0]+\0`,
+    `\0нов[^\0]+\0\\s+(?:в|из)\\s+(?:${OF_TEXT})[а-яё]*`,
     // "Убери двоеточие из заголовка", "ты забыл тире"
     `${ASKED}${OBJECT}\\s+(?:${JOINING_WORDS}|вместо|после|перед|между|про|там)(?![а-яё])`,
     `${ASKED}(?:${NO_COLON}(?<!запятая\0|точка\0)|(?<=(?:став|убер|убир|удали|верни|забы)[^\0]*)${OBJECT})${END}`,
@@ -147,6 +157,8 @@ const beginsSentence = (right: string): boolean => /^\s+\p{Lu}(?:[\p{Ll}’'-]|\
 function isTold(row: Row): boolean {
   const { names, signs, sentence, right } = row;
   if (/^точка$/i.test(names) && beginsSentence(right)) return false;
+  // "Какой новый абзац лучше?" The order is said between pauses, or at the end of what was said.
+  if (/^новый\s/i.test(names) && /^\s+[а-яё]/.test(right)) return true;
   const isAmidWords = /^[a-z]/i.test(names) && /^\s+(?:[a-z]|I\b)/.test(right);
   if (isAmidWords && /[.?!]$/.test(signs.join('')) && !endsSentence(row)) return true;
   const said = `${sentence}\0${names}\0${right.replace(/(?<=[.,:;!?…]).*$/s, '')}`;

@@ -2,6 +2,7 @@
 import { hasCyrillic } from './languages.ts';
 import {
   type Commands,
+  EDITS,
   isWithinNumber,
   JOINING_WORDS,
   markOrders,
@@ -199,15 +200,18 @@ const JOINING = new RegExp(`^${wholeWords(JOINING_WORDS)}`, 'i');
 const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;:)»”]$/u.test(before);
 export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 
-const FIRST_SIGN =
-  /^(?:(?:Запятая|Двоеточие|Новая строка|Новый абзац) (?!мне|лучше|можно|надо)[а-яё]|(?:Comma|Colon|New line|New paragraph) (?:I|we|you|he|she|it|they|the|please)\b)/;
+const FIRST_SIGN = new RegExp(
+  `^(?:(?:Запятая|Двоеточие|Новая строка|Новый абзац) (?!мне|лучше|можно|надо|${EDITS})[а-яё]` +
+    '|(?:Comma|Colon|New line|New paragraph) (?:I|we|you|he|she|it|they|the|please)\\b)',
+);
 
 /** "Запятая по дороге купи хлеб" begins no sentence, but goes on behind a pause. "Запятая там лишняя" is one. */
 function withFirstSign(said: string): string {
   if (!FIRST_SIGN.test(said)) return said;
   // Behind another word what follows tells an order from a word.
   const word = /^[А-Я]/.test(said) ? 'Там' : 'So';
-  const written = applyVoiceCommands(`${word} ${uncapitalized(said)}`, 'auto', 'en').slice(word.length);
+  const order = uncapitalized(said).replace(/^новый абзац /, '$&, ');
+  const written = applyVoiceCommands(`${word} ${order}`, 'auto', 'en').slice(word.length);
   return /^ \p{L}/u.test(written) ? said : written;
 }
 
