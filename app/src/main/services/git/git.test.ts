@@ -181,6 +181,31 @@ test('discarding that was ended while it cleared the folder is finished, or says
   expect(answer).toEqual(refuse('main.git.revertHalf', { line, error }));
 });
 
+test('discarding that can’t clear the folder, as on a full disk, leaves it as it was', async () => {
+  const { root, git, write, read } = twoFiles();
+  write({ '.gitattributes': 'a.md filter=f\n', 'Студия/x/plan.md': 'old\n', 'gone.md': '' });
+  git('add', '.');
+  git('commit', '-qm', 'filter');
+  // Only the saved text can't be written.
+  git('config', 'filter.f.smudge', `sh -c 'read text; [ "$text" != one ] && echo "$text"'`);
+  git('config', 'filter.f.clean', 'cat');
+  git('config', 'filter.f.required', 'true');
+  write({ 'Студия/x/plan.md': 'staged\n', 'b.md': 'staged\n' });
+  git('add', '.');
+  write({ 'Студия/x/plan.md': 'mine\n', 'a.md': 'two\n', 'new/c.txt': 'new\n' });
+  rmSync(join(root, 'gone.md'));
+  const state = () => [
+    git('status', '--porcelain'),
+    ...['a.md', 'b.md', 'new/c.txt', 'Студия/x/plan.md'].map(read),
+  ];
+  const before = state();
+  expect(await discardUnsaved(root)).toEqual({ ok: false, error: expect.not.stringContaining('stash') });
+  expect(state()).toEqual(before);
+  git('config', 'filter.f.smudge', 'cat');
+  expect(await discardUnsaved(root)).toMatchObject({ ok: true });
+  expect([git('show', 'stash:a.md'), git('show', 'stash^3:new/c.txt')]).toEqual(['two', 'new']);
+});
+
 test('a save is on disk when it is told, and a lock that a power cut left is not in its way', async () => {
   const { root, write } = twoFiles();
   const lock = join(root, '.git/index.lock');

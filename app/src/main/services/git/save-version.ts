@@ -6,7 +6,7 @@ import { RECORDED } from '../../../shared/media/names.ts';
 import { orElse } from '../../core/attempt.ts';
 import { t } from '../../core/i18n.ts';
 import { isThere } from '../../core/safe/index.ts';
-import { mkdirSync } from '../../core/safe/patient-fs.ts';
+import { mkdirSync, rmSync } from '../../core/safe/patient-fs.ts';
 import { refuseForConflicts } from './conflict-markers.ts';
 import { changedInside } from './inner-repositories.ts';
 import { keptInStudios, STUDIOS } from './kept-in-studios.ts';
@@ -14,6 +14,7 @@ import { leaveOutLarge, leaveOutSecrets } from './left-out.ts';
 import { movedOutOfStudios, restoreNamed } from './moved-out.ts';
 import { besides, filesInNotice } from './notice-parts.ts';
 import { failed, refuse, said } from './refusals.ts';
+import { repoRootOf } from './repo-lock.ts';
 import { runGit } from './run-git.ts';
 import type { GitRunResult } from './spawn-git.ts';
 import { stillOpen } from './still-open.ts';
@@ -197,8 +198,29 @@ async function finishDiscard(
     await returnToStudios(dir);
     return { ok: true, stashed: true, ...besides(await keptInStudios('HEAD', dir)) };
   }
-  const { error } = failed(cleared, 'main.git.revertFail');
+  const failure = failed(cleared, 'main.git.revertFail');
+  if (await isAsBefore(dir, reserve, paths)) return failure;
+  const { error } = failure;
   return refuse('main.git.revertHalf', { line: gitLine(dir, 'stash', 'apply', reserve.slice(0, 12)), error });
+}
+
+/**
+ * On a full disk git leaves files empty or half written. So the folder gets back all that lies in the reserve, which had its room
+ * there a moment ago: nobody takes an empty table for their own, or parks it by the next try. The reserve stays, too.
+ */
+async function isAsBefore(dir: string, reserve: string, paths: readonly string[]): Promise<boolean> {
+  const namesOf = async (...args: string[]) => (await runGit(args, dir)).stdout.split('\0').filter(Boolean);
+  const parked = (which: string) =>
+    namesOf('diff', '-z', '--name-only', '--no-renames', `--diff-filter=${which}`, 'HEAD', reserve, ...paths);
+  // What the person had deleted goes first: the rest needs its room.
+  const root = (await repoRootOf(dir)) ?? dir;
+  for (const name of await parked('D')) rmSync(join(root, name), { force: true });
+  const fresh = await namesOf('ls-tree', '-r', '-z', '--name-only', '--full-tree', `${reserve}^3`);
+  await restoreNamed(await parked('d'), ['--worktree', `--source=${reserve}`], dir);
+  const restored = await restoreNamed(fresh, ['--worktree', `--source=${reserve}^3`], dir);
+  const index = await runGit(['read-tree', `${reserve}^2`], dir);
+  const differing = await runGit(['diff', '--quiet', reserve, ...paths], dir);
+  return !restored?.code && index.code === 0 && differing.code === 0;
 }
 
 /** Git parks nothing of a repository that lies inside this one, and says that all went well. */
