@@ -1,5 +1,5 @@
 // The menus that offer the studio's files, and the menu of a block.
-import { photoTitle } from '../../shared/media/photo.ts';
+import { pictureName } from '../../shared/media/photo.ts';
 import { cutFind } from '../../shared/montage/lanes.ts';
 import { cutLayout, NEAR } from '../../shared/montage/layout.ts';
 import type { BinItem } from '../../shared/montage/put.ts';
@@ -97,7 +97,7 @@ export const pictureRows = (host: TimelineHost, pick: Pick, but?: string): Row[]
     .filter(({ name }) => name !== but)
     .toReversed()
     .map((photo) => ({
-      label: dotted(t('mvideo.bin.photo'), photoTitle(photo.meta ?? {}) || photo.name),
+      label: dotted(t('mvideo.bin.photo'), pictureName(photo)),
       photo,
       pick: () => pick({ kind: 'image', name: photo.name }),
     })),

@@ -1,4 +1,5 @@
 // What the timeline calls its items, on their blocks and in the tip of a drag.
+import { pictureName } from '../../shared/media/photo.ts';
 import { vtlFullLen } from '../../shared/montage/drag.ts';
 import { cutItemLen, cutSrcLen, cutStart, cutTo, fileNamed } from '../../shared/montage/layout.ts';
 import {
@@ -29,8 +30,11 @@ function videoName(host: TimelineHost, name: string): string {
   return item ? host.videoLabel(item) : vtlAwayName(host, name);
 }
 
-export const vtlPictureName = (host: TimelineHost, c: Clip | OverClip): string =>
-  c.image ? t('mvideo.bin.photo') : videoName(host, c.name);
+export function vtlPictureName(host: TimelineHost, { name, image }: Clip | OverClip): string {
+  if (!image) return videoName(host, name);
+  const photo = fileNamed(host.film.photos, name);
+  return photo ? pictureName(photo) : vtlAwayName(host, name);
+}
 
 export const vtlAudioName = (host: TimelineHost, x: AudioPiece): string =>
   x.src === 'video'

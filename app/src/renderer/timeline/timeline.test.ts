@@ -38,7 +38,7 @@ function open(raw: object, bridge: object = {}, player?: HTMLVideoElement) {
   const film = {
     ...filmOf(raw),
     ...{ studio: '/studio', dirs: { video: '/v' }, ffmpeg: true, running: new Map(), tool: 'select' },
-    ...{ posters: new Map(), thumbs: new Map() },
+    ...{ posters: new Map(), thumbs: new Map(), awayTitles: {} },
   };
   const own = {
     ...{
@@ -428,7 +428,7 @@ test('pieces marked in the Source view go into the film one after the other', ()
   find('.tl-head[data-lane="v"] [data-act="mute"]')[0]?.click();
   expect([film.cut.mute.v, videoLeaveSource.mock.calls.length]).toEqual([true, 1]);
   // So does an Undo, in place of the film as it was built before.
-  Object.assign(film, { cur: '/v/film.mp4', awayTitles: {} });
+  film.cur = '/v/film.mp4';
   film.items = [...film.items, { name: 'film.mp4', path: '/v/film.mp4', meta: { kind: 'montage' } } as never];
   press('KeyZ', { ctrlKey: true });
   expect([film.cut.mute.v, videoLeaveSource.mock.calls.length]).toEqual([false, 2]);

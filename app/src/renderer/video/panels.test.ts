@@ -15,9 +15,11 @@ import { chatsOf } from '../state/chats.ts';
 import type { StudioState } from '../studio/studio-state.ts';
 import { one, press, textsOf } from '../studio/testing/studio-page.ts';
 import { vtlSoundImport } from '../timeline/actions.ts';
+import { vtlPictureName } from '../timeline/index.ts';
 import { binLayouts, binProject } from './bin/film-tabs.ts';
 import { binColor, binMotion } from './bin/look-tabs.ts';
 import { binText } from './bin/text-tab.ts';
+import { binMedia } from './bin/tiles.ts';
 import { binTrans } from './bin/transitions-tab.ts';
 import { videoInfo } from './clip-info.ts';
 import { videoCreateForm } from './create/create-tab.ts';
@@ -265,6 +267,18 @@ test('what is typed into a caption shows in the other window of the film, too', 
   field.value = 'Mr Whitlock';
   field.dispatchEvent(new Event('input'));
   expect(shown).toEqual(['Mr Whitlock']);
+});
+
+test('a photo has the name by which the agent speaks of it, among the media and on the timeline', () => {
+  const photo = { ...file('17.jpg'), meta: { title: 'IMG_3312' } };
+  const { host } = open(
+    binMedia,
+    { clips: [{ name: photo.name, image: true, to: 3 }] },
+    {},
+    { photos: [photo] },
+  );
+  const [clip] = host.film.cut.clips;
+  expect([textsOf('.thumb .cut'), clip && vtlPictureName(host, clip)]).toEqual([['IMG_3312'], 'IMG_3312']);
 });
 
 test('a double click on a switch leaves it switched, and adds its words once', () => {

@@ -64,6 +64,15 @@ export interface MediaItemMeta {
 export const photoTitle = ({ title, prompt }: { title?: string; prompt?: string }): string =>
   title || (prompt ? chatTitleFrom(prompt) : '');
 
+/** As the person knows it, in the window. */
+export const pictureName = ({
+  name,
+  meta,
+}: {
+  readonly name: string;
+  readonly meta?: Parameters<typeof photoTitle>[0] | null | undefined;
+}): string => photoTitle(meta ?? {}) || name.replace(/\.[^.]+$/, '');
+
 export type PhotoProvider = 'wavespeed' | 'apimart' | 'fal';
 
 export interface PhotoCatalogModel {

@@ -1,6 +1,6 @@
 import './photo.css';
 import { variantOf } from '../../../shared/media/names.ts';
-import type { PhotoItem } from '../../../shared/media/photo.ts';
+import { type PhotoItem, pictureName } from '../../../shared/media/photo.ts';
 import { ask } from '../../base/ask.ts';
 import { pressOver } from '../../base/press-over.ts';
 import { docOf } from '../../base/size-watch.ts';
@@ -14,7 +14,7 @@ import { dropView } from './big-view.ts';
 import { mediaPaintLibrary } from './photo-library.ts';
 import { mediaCheckJobs } from './photo-runs.ts';
 import { mediaPaintStage } from './photo-stage.ts';
-import { choosePicture, mediaBusy, mediaItem, photoState, pictureName } from './photo-state.ts';
+import { choosePicture, mediaBusy, mediaItem, photoState } from './photo-state.ts';
 
 /** The latest listing that each studio asked for. An earlier one may lack a picture that was chosen since. */
 const listings = new WeakMap<StudioState, unknown>();

@@ -1,11 +1,5 @@
 // The photo section of one studio.
-import {
-  type PhotoCatalog,
-  type PhotoItem,
-  type PhotoJob,
-  type PhotoListing,
-  photoTitle,
-} from '../../../shared/media/photo.ts';
+import type { PhotoCatalog, PhotoItem, PhotoJob, PhotoListing } from '../../../shared/media/photo.ts';
 import type { LibraryFile, MediaJobCard, Quote, RunOptions } from '../../../shared/media/runs.ts';
 import { textOf } from '../../../shared/values.ts';
 import { readStoredRecord, writeStored } from '../../base/stored.ts';
@@ -134,10 +128,6 @@ export function photoState(studio: StudioState): PhotoState {
 
 export const mediaItem = (photo: PhotoState, path = photo.cur): PhotoItem | undefined =>
   photo.items.find((item) => item.path === path);
-
-/** As the person knows it. Its file's name is only a number. */
-export const pictureName = ({ name, meta }: PhotoItem): string =>
-  photoTitle(meta ?? {}) || name.replace(/\.[^.]+$/, '');
 
 export const mediaBusy = (photo: PhotoState): boolean => photo.running.size > 0;
 

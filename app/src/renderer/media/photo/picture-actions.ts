@@ -1,5 +1,5 @@
 // The row under the canvas: what can be done with the chosen picture as a whole.
-import type { PhotoItem, ToolKind } from '../../../shared/media/photo.ts';
+import { type PhotoItem, pictureName, type ToolKind } from '../../../shared/media/photo.ts';
 import { button } from '../../base/buttons.ts';
 import { el, icon } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
@@ -21,14 +21,7 @@ import { loadMediaSection } from '../section-table.ts';
 import { areaPrompt } from './edit-prompts.ts';
 import { FORMATS, mediaFormatName } from './formats.ts';
 import { mediaRun, priceTip, reloadPhoto } from './photo-runs.ts';
-import {
-  choosePicture,
-  mediaBusy,
-  mediaItem,
-  type PhotoOrder,
-  photoState,
-  pictureName,
-} from './photo-state.ts';
+import { choosePicture, mediaBusy, mediaItem, type PhotoOrder, photoState } from './photo-state.ts';
 
 const FIXES = ['restore', 'colorize', 'enhance', 'idphoto'] as const;
 const GARMENTS_SHOWN = 12;

@@ -1,4 +1,5 @@
 // The Media tab: the studio's videos, photos and sounds, to be viewed, dragged or added to the film.
+import { pictureName } from '../../../shared/media/photo.ts';
 import type { BinItem } from '../../../shared/montage/put.ts';
 import type { PhotoFile, SoundFile, VideoFile } from '../../../shared/montage/record.ts';
 import { videoVoiceKind } from '../../../shared/montage/used-files.ts';
@@ -73,6 +74,7 @@ function photoTile(host: VideoHost, item: PhotoFile): HTMLElement {
   const src = { kind: 'image', name: item.name };
   const tile = binTile(picture, t('mvideo.bin.photoHint'), () => vtlPut(host, src, 'v-end'));
   picture.append(el('span', 'thumb-acts', ...binEntry(host, tile, item, src, sundrel().mediaTrash)));
+  tile.append(el('div', 'cut', pictureName(item)));
   return tile;
 }
 
