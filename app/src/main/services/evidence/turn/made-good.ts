@@ -187,8 +187,9 @@ function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: 
   return {
     files: isOwnShell ? files.filter(({ isToGo }) => isToGo) : files,
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
+    // Of a longer line in its own shell nobody knows which part failed.
     tests:
-      !isOwnShell && call.word === 'FAILED'
+      (!isOwnShell || parts.length === 1) && call.word === 'FAILED'
         ? testsOf(failedParts(parts, value))
             .filter(({ isOwn, isTest, isBuild }) => isOwn && (isTest || isBuild || !hasNewTasks))
             .map((run) => withFaults(run, printed))
