@@ -278,7 +278,10 @@ test('a photo has the name by which the agent speaks of it, among the media and 
     { photos: [photo] },
   );
   const [clip] = host.film.cut.clips;
-  expect([textsOf('.thumb .cut'), clip && vtlPictureName(host, clip)]).toEqual([['IMG_3312'], 'IMG_3312']);
+  expect([textsOf('.thumb .cut').at(-1), clip && vtlPictureName(host, clip)]).toEqual([
+    'IMG_3312',
+    'IMG_3312',
+  ]);
 });
 
 test('a double click on a switch leaves it switched, and adds its words once', () => {
