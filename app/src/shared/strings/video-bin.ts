@@ -199,11 +199,15 @@ export const videoBinStrings: Strings = {
     en: 'Music under voice',
     hy: 'Երաժշտությունը՝ խոսքից ցածր',
   },
-  'mvideo.proj.loud': { ru: 'Ровная громкость', en: 'Even loudness', hy: 'Հավասար ձայն' },
+  'mvideo.proj.loud': {
+    ru: 'Громкость как в сети',
+    en: 'As loud as on the web',
+    hy: 'Ձայնը՝ ինչպես համացանցում',
+  },
   'mvideo.proj.loudHint': {
-    ru: 'При сборке фильм станет таким же громким, как другие видео в сети',
-    en: 'The built film becomes as loud as other videos on the web',
-    hy: 'Հավաքելիս ֆիլմը կհնչի նույն բարձրությամբ, ինչ համացանցի մյուս տեսանյութերը',
+    ru: 'При сборке фильм станет таким же громким, как другие видео в сети. Тихий клип рядом с громким останется тише: для него есть «Громкость» в «Свойствах»',
+    en: 'The built film becomes as loud as other videos on the web. A soft clip beside a loud one stays softer: for that there is “Volume” in Properties',
+    hy: 'Հավաքելիս ֆիլմը կհնչի նույն բարձրությամբ, ինչ համացանցի մյուս տեսանյութերը։ Բարձրի կողքին ցածր հոլովակը կմնա ավելի ցածր․ դրա համար «Հատկություններ»-ում կա «Ուժգնություն»',
   },
   'mvideo.proj.sum': {
     ru: 'Клипов: {clips} · титров: {texts} · звуков: {sound} · длина {len}',
