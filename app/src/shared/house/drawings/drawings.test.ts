@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { archAddItem } from '../elements.ts';
-import { archSpan } from '../geometry.ts';
+import { archBox, archSpan } from '../geometry.ts';
 import { archStackLevel } from '../layouts.ts';
-import type { HouseModel, Pt, Room, Wall } from '../model.ts';
+import type { Box, HouseModel, Pt, Room, Wall } from '../model.ts';
 import { archGround } from '../site.ts';
 import { houseOf, shedAt, starter, wallsAround } from '../testing/houses.ts';
 import { archEachBuilding } from './each-building.ts';
@@ -193,14 +193,31 @@ test('the section runs beside a wall, not along inside it', () => {
 });
 
 test.each([
-  ['behind the cut', 0, 16_000, '+8.598'],
-  ['before it', -6000, 10_000, '+7.443'],
-])('a hip roof with its ridge %s is marked as high as it shows on the section', (_where, x0, x1, top) => {
-  const level = (from: number, to: number) => ({
-    walls: wallsAround(through(from, 0, to, 0, to, 8000, from, 8000)),
+  ['behind the cut', [3800, 4400, 5000, 5600], '+8.598'],
+  ['before it', [4400, 5000, 5600], '+8.483'],
+])('a hip roof with its ridge %s is marked as high as it shows on the section', (_where, inner, top) => {
+  const outer = wallsAround(through(0, 0, 10_000, 0, 10_000, 8000, 0, 8000));
+  // The section keeps clear of these.
+  const walls = inner.map((x) => ({ id: `i${x}`, a: [x, 0], b: [x, 8000], t: 100 }));
+  const house = houseOf({
+    levels: [{ walls: [...outer, ...walls] }, { walls: outer }],
+    roof: { type: 'hip' },
   });
-  const house = houseOf({ levels: [level(x0, x1), level(0, 10_000)], roof: { type: 'hip' } });
   expect(texts(archElevSection(house, archElevFrame(house), lettering)).at(-2)).toBe(top);
+});
+
+test('a garage on the axes of the house stands behind its thicker wall, and does not move the section', () => {
+  const house = starter();
+  archStackLevel(house, String);
+  const section = archSectionDepth(house, ARCH_ELEV_VIEWS.right);
+  const [level] = house.levels;
+  const { y1, x1 } = archBox(level) as Box;
+  const garage = through(x1, y1 - 4000, x1 + 4000, y1 - 4000, x1 + 4000, y1, x1, y1);
+  level.walls.push(...wallsAround(garage, 200).map((wall) => ({ ...wall, id: `g${wall.id}` })));
+  const refs = facade(house, 'front').figures.flatMap(({ attrs }) => attrs['data-ref'] ?? []);
+  const front = level.walls.find(({ a, b, id }) => a[1] === y1 && b[1] === y1 && !id.startsWith('g'));
+  expect(refs.indexOf(`wall:0:${front?.id}`)).toBeGreaterThan(refs.indexOf('wall:0:gw3'));
+  expect(archSectionDepth(house, ARCH_ELEV_VIEWS.right)).toBe(section);
 });
 
 test('an unfolding lays the walls in a row with what stands at them', () => {

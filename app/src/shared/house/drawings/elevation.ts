@@ -74,8 +74,10 @@ export function archSeenEnd({ walls }: Level, wall: Wall, f: Pt): Pt | undefined
   return archMetAt(walls, wall, end).length === 0 ? end : undefined;
 }
 
+/** By their faces: of a house and its garage on one axis the thicker wall stands in front. */
 export function farthestFirst(f: Pt): (one: Wall, other: Wall) => number {
-  const depthOf = ({ a, b }: Wall) => dot(a, f) + dot(b, f);
+  const depthOf = (wall: Wall) =>
+    dot(wall.a, f) + dot(wall.b, f) - wall.t * Math.abs(dot(archNormal(wall), f));
   return (one, other) => depthOf(other) - depthOf(one);
 }
 
@@ -103,9 +105,13 @@ interface Finish {
 /** The house itself, without a garage that stands apart. */
 const houseBox = (level: Level): Box => archBuildings(level.walls)[0]?.box ?? NO_HOUSE;
 
-/** Where the section lies along `f`: through the middle of the house, or beside a wall that runs along there. */
+/**
+ * Where the section lies along `f`: through the middle of the house, or beside a wall that runs along there. What only stands beside
+ * its ground floor, such as a garage, doesn't move it.
+ */
 export function archSectionDepth(house: HouseModel, f: Pt): number {
-  const [near, far] = archElevSpan(houseBox(archFirstLevel(house)), f);
+  const top = archTopLevel(house);
+  const [near, far] = archElevSpan(houseBox(top.walls.length > 0 ? top : archFirstLevel(house)), f);
   const walls = house.levels
     .flatMap((level) => level.walls)
     .filter((wall) => Math.abs(dot(archDir(wall), f)) < EDGE_ON);
