@@ -127,7 +127,8 @@ test.each([
   page.type('one more');
   page.input.value = 'written meanwhile';
   await answered();
-  expect(page.input.value).toBe('written meanwhile');
+  // Its bubble lasts only as long as the page.
+  expect(page.input.value).toBe('written meanwhile\n\none more');
 });
 
 test('a queue that sends nothing in this run says so once, and again in a window that was drawn anew', async () => {

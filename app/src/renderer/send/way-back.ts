@@ -32,11 +32,10 @@ export function wayBack(col: HTMLElement, written: Written): WayBack {
   };
 }
 
-/** By a Stop the person ended the work, not the words that they wrote meanwhile. */
+/** What the person has written meanwhile stays, too. */
 function withWritten(words: Words, { text, atts, quotes }: Written, isStop: boolean): Words {
-  if (!isStop && (words.text || words.attachments.length + words.quotes.length > 0)) return words;
   return {
-    text: isStop ? withStopped(words.text, text) : text,
+    text: isStop || words.text ? withStopped(words.text, text) : text,
     attachments: [...words.attachments, ...atts],
     quotes: [...words.quotes, ...quotes],
   };
