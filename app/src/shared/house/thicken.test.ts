@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { through } from './drawings/figure.ts';
 import { archAddItem } from './elements.ts';
 import { archArea } from './geometry.ts';
+import type { Level } from './model.ts';
 import { houseOf, starter, wallIn, wallsAround } from './testing/houses.ts';
-import { archThicken } from './thicken.ts';
+import { archThicken, archThickenUp } from './thicken.ts';
 
 test('the rooms beside a wall and the furniture at it give way when it gets thicker', () => {
   const [level] = starter().levels;
@@ -34,4 +35,18 @@ test('in an inner corner of an L-shaped house the room stays square when a wall 
   const [level] = houseOf({ levels: [{ walls, rooms: [{ id: 'r1', pts }] }] }).levels;
   for (const t of [300, 400]) archThicken(level, wallIn(level, 'w3'), t);
   expect(level.rooms[0]?.pts).toEqual(pts);
+});
+
+test('the outer walls above that were as thick go along, and no thinner one', () => {
+  const walls = wallsAround(through(0, 0, 9000, 0, 9000, 8000, 0, 8000));
+  const { levels } = houseOf({ levels: [{ walls }, { walls }, { walls }] });
+  const thick = (id: string) => levels.map((level) => wallIn(level, id).t);
+  wallIn(levels[2] as Level, 'w2').t = 250;
+  for (const id of ['w1', 'w2']) archThickenUp(levels, wallIn(levels[0], id), 300);
+  archThickenUp(levels, wallIn(levels[1] as Level, 'w3'), 300);
+  expect(['w1', 'w2', 'w3'].map(thick)).toEqual([
+    [300, 300, 300],
+    [300, 300, 250],
+    [400, 300, 300],
+  ]);
 });

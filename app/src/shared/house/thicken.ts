@@ -1,7 +1,7 @@
 // Gives a wall another thickness, in place. What stands beside it gives way.
 import { archDir, archLen, archNormal, archSides, archSpan, dot, minus, moved } from './geometry.ts';
 import type { Level, Pt, Wall } from './model.ts';
-import { archHangingOn, archRefs, archShift, archSlideOf, archThingShift } from './move.ts';
+import { archHangingOn, archRefs, archShift, archSlideOf, archStackOn, archThingShift } from './move.ts';
 import { archPush } from './push.ts';
 import { archRoomSteps } from './room-steps.ts';
 
@@ -41,4 +41,10 @@ export function archThicken(level: Level, wall: Wall, t: number): void {
     archThingShift([item])(...moved([0, 0], n, side * way));
   }
   wall.t = t;
+}
+
+/** With the outer walls on it that were as thick: else they would jut out over it. */
+export function archThickenUp(levels: readonly Level[], wall: Wall, t: number): void {
+  const alike = archStackOn(levels, wall).filter((each) => each.wall.t === wall.t);
+  for (const each of alike) archThicken(each.level, each.wall, t);
 }

@@ -24,7 +24,7 @@ import {
   archStairSteps,
 } from '../../../shared/house/stairs.ts';
 import { archStretch } from '../../../shared/house/stretch.ts';
-import { archThicken } from '../../../shared/house/thicken.ts';
+import { archThickenUp } from '../../../shared/house/thicken.ts';
 import { el } from '../../base/el.ts';
 import { t } from '../../base/i18n.ts';
 import { archButton, type Choice, sideNote, textInput } from '../controls.ts';
@@ -101,7 +101,7 @@ function wallProps(sheet: ArchSheetState, wall: Wall): HTMLElement[] {
     panelTitle('arch.prop.wall'),
     numberField(sheet, 'arch.prop.length', archLen(wall), WALL_LENGTH, stretch, lengthLook(sheet.show)),
     numberField(sheet, 'arch.prop.thick', wall.t, ARCH_BOUNDS.thickness, (thickness) =>
-      archThicken(archLevel(sheet), wall, thickness),
+      archThickenUp(sheet.m.levels, wall, thickness),
     ),
     wallKindField(wall.ext, (ext) => archSet(sheet, () => Object.assign(wall, { ext }))),
   ];
