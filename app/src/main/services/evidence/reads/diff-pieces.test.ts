@@ -28,6 +28,7 @@ test('the lines of a diff stand so in the file, also where a merge has a conflic
   const plain = change('his');
   expect(diffPieces(root, plain)).toEqual([
     [join(root, 'draft.md'), 'line 6\nline 7\nline 8\nhis\nline 10\nline 11\nline 12\n'],
+    [join(root, 'draft.md'), 'line 6\nline 7\nline 8\nline 9\nline 10\nline 11\nline 12\n'],
   ]);
   git('checkout', '-q', '-');
   change('mine');

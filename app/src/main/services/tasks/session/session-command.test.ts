@@ -234,13 +234,16 @@ test.each([
   ['grep -n price price.js && sed -i s/3/4/ price.js && git diff --stat', true],
   ['sed -n 1,80p rate.js price.js; sed -i s/3/4/ price.js rate.js; sh -c "exit 1"', true],
   ['sed -i s/3/4/ price.js; git diff --no-index .old price.js', true],
+  ['sed -i s/3/4/ price.js; git diff', true],
   ['cat rate.js; sed -i s/3/4/ price.js', false],
   ['sed -i s/3/4/ price.js; cat price.js', false],
 ])('`%s` changes what the line itself has shown as it was: %s', async (line, isKept) => {
-  const { run, at } = openCommands('auto');
+  const { run, at, root } = openCommands('auto');
   const text = 'export const price = 3;\n';
   for (const name of ['price.js', '.old']) writeFileSync(at(name), text);
   writeFileSync(at('rate.js'), 'const rate = 3;\n');
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  execFileSync('git', ['add', '.'], { cwd: root });
   await run(line);
   expect(readFileSync(at('price.js'), 'utf8') !== text).toBe(isKept);
 });
