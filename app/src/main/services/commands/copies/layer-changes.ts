@@ -119,7 +119,11 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
       ...open.unfit,
       ...lacking.map((name) => ({ name, why: 'built without its settings, which are closed to agents' })),
     ],
-    mayGo: new Set(goneFiles.filter((name) => ignored.has(name) && (leadsToNamed(name) || mayGo(name)))),
+    mayGo: new Set(
+      goneFiles.filter(
+        (name) => isOwnFile(name) || (ignored.has(name) && (leadsToNamed(name) || mayGo(name))),
+      ),
+    ),
     isOwnFile,
     isUnjudged,
     async isOvertaken(name) {

@@ -248,6 +248,27 @@ test.each([
   expect(readFileSync(at('price.js'), 'utf8') !== text).toBe(isKept);
 });
 
+test('an agent deletes what it has made for a try in the line that does more, too, and no file of the person', async () => {
+  const { run, at, tools, person } = openCommands('auto');
+  writeFileSync(at('mine.txt'), 'mine');
+  expect(await run('echo "{}" > try.json; echo 1 > try.js; mkdir tries; echo 1 > tries/a.txt')).toMatchObject(
+    {
+      ok: true,
+    },
+  );
+  expect(await run('rm mine.txt && echo 2 > two.txt')).toMatchObject({ ok: false });
+  expect(await run('rm -r try.json try.js tries && ls && echo 3 > three.txt')).toMatchObject({
+    ok: true,
+    value: { deletedNames: ['tries/a.txt', 'try.js', 'try.json'], goneFolders: ['tries'] },
+  });
+  const left = ['mine.txt', 'three.txt', 'try.json', 'try.js', 'tries'].filter((name) =>
+    existsSync(at(name)),
+  );
+  expect([left, person.cards]).toEqual([['mine.txt', 'three.txt'], []]);
+  tools.noteText('Done.');
+  expect(statusLine({ tools })).toEqual(['Не удалено: mine.txt']);
+});
+
 test('who renames a member everywhere in one line need not read the files that use it, nor those that use another', async () => {
   const { run, at } = openCommands('auto');
   const tree = {
