@@ -4,6 +4,7 @@ import { flashStatus } from '../base/toast.ts';
 import { selectFoldersProject } from '../frame/side-drawers.ts';
 import { isSendBusy } from '../send/busy.ts';
 import { bringUnsentBack } from '../send/unsent-text.ts';
+import { calls } from '../state/calls/index.ts';
 import type { Chat } from '../state/chats.ts';
 import {
   birthProjects,
@@ -76,6 +77,7 @@ export function isAtWork(col: HTMLElement): boolean {
   );
   return (
     isSendBusy(col) ||
+    calls.micWillSend(col) ||
     [...pendingOf(agent).values()].some((turn) => turn.instanceId === instanceId) ||
     Boolean(begins)
   );

@@ -4,6 +4,7 @@ import type { TranscribeResult } from '../../shared/channels/voice.ts';
 import type { OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { t } from '../base/i18n.ts';
 import { clickThroughCopy } from '../base/popup.ts';
+import { isAtWork } from '../chats/open-chat.ts';
 import { openFileViewer } from '../files/viewer/file-viewer.ts';
 import { answerOpenQuestion, onPermClosed, onPermRequest } from '../permissions/permission-center.ts';
 import { bringUnsentBack, putUnsentAway, writeUnsent } from '../send/unsent-text.ts';
@@ -351,6 +352,19 @@ test.each<[string, (own: Window) => unknown]>([
   pressKey('Enter');
   expect(sent).toHaveBeenCalledOnce();
   onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
+});
+
+test('from Enter until its words are sent a window is at work, so that another chat opens beside it', async () => {
+  const own = openWindow();
+  recognizeSlowly();
+  await own.press('.mic');
+  speak();
+  const atWork = [isAtWork(own.col)];
+  own.key('Enter');
+  await pass(1000);
+  atWork.push(isAtWork(own.col));
+  await pass(2000);
+  expect([...atWork, isAtWork(own.col), sent.mock.calls.length]).toEqual([false, true, false, 1]);
 });
 
 test('while the words of one chat are recognised, another in the same window is sent as usual', async () => {

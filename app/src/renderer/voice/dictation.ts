@@ -207,5 +207,8 @@ export function createDictation() {
     return true;
   }
 
-  return { setupMic, endDictation, micSendWhenDone };
+  const micWillSend = (col: HTMLElement): boolean =>
+    mics.get(col)?.isToBeSent === true && col.classList.contains('awaits-words');
+
+  return { setupMic, endDictation, micSendWhenDone, micWillSend };
 }

@@ -14,4 +14,6 @@ export interface VoiceCalls {
   endDictation(col: HTMLElement): void;
   /** A dictation whose words are not all in the field yet takes the send over. */
   micSendWhenDone(col: HTMLElement): boolean;
+  /** What was said in this window is still being recognised, and is sent then. */
+  micWillSend(col: HTMLElement): boolean;
 }
