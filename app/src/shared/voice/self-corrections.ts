@@ -96,11 +96,16 @@ const ruleAlone = (said: string): Rule | undefined =>
 /** Whether nothing but a command was said between two pauses. It then means what was said before. */
 export const isCorrectionAlone = (said: string): boolean => ruleAlone(said) !== undefined;
 
+/** "Посмотри в папке, зачеркни это, посмотри маршруты", in one breath. Not where somebody is quoted. */
+const AMID = /(?<!(?:сказал|говор|прос|крикн|напис)[а-яё]*),\s+(зачеркни(?:те)? это),\s+(?!пожалуйста)/i;
+
 /**
  * A busy engine gets several phrases at once: a sentence that only strikes something stood between two pauses. Where it
  * says "удали", it may be one of several orders to the agent.
  */
 function apart(phrase: string): readonly string[] {
+  if (AMID.test(phrase))
+    return phrase.split(AMID).map((part) => part.slice(0, 1).toUpperCase() + part.slice(1));
   const sentences = phrase.split(/(?<=[.!?…])[^\S\n]+/);
   const strikes = (said: string) => /черкни|scratch that/i.test(said) && isCorrectionAlone(said);
   return sentences.some(strikes) ? sentences : [phrase];
