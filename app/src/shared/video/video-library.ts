@@ -105,7 +105,7 @@ export interface VideoListing {
   readonly jobs: readonly MediaJobCard<VideoJob>[];
   readonly cutOff: readonly CutOffFilm[];
   readonly music: readonly MusicItem[];
-  /** The titles of videos that are being copied in. */
+  /** What the person reads of the videos that are on their way into the library. */
   readonly coming: readonly string[];
   /** Others were being copied in when the workspace ended: `videoImportRest` goes on with them. */
   readonly rest: boolean;

@@ -80,6 +80,26 @@ test.runIf(canKillDisks())(
   },
 );
 
+test('a recording that a crash cut off is told while it waits for room on the disk', async () => {
+  const s = openVideoStudio(service);
+  const take = ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=80x60:r=5:d=1', '-c:v', 'libvpx', '-f', 'webm', '-');
+  const raw = put(join(s.d.video, '20261231-003412-ab12.webm'), take);
+  utimesSync(raw, 1, 1);
+  disk.isFull = true;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const listing = () => okOf(s.videoList(s.dir));
+  const waits = expect.stringContaining(t('mstudio.waits.disk'));
+  const isWaiting = async () => (await listing()).coming.some((words) => waits.asymmetricMatch(words));
+  await vi.waitUntil(isWaiting);
+  expect(await listing()).toMatchObject({ items: [], pending: true });
+  disk.isFull = false;
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await vi.waitUntil(async () => (await listing()).coming.length === 0);
+  expect((await listing()).items).toMatchObject([{ meta: { title: t('main.mvideo.recFound') } }]);
+});
+
 test('a voice recording that a crash cut off is among the sounds after the next start', async () => {
   const s = openVideoStudio(service);
   const spoken = ffmpeg('-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'libopus', '-f', 'webm', '-');

@@ -98,14 +98,14 @@ async function convert(
   ]);
 }
 
-async function saveFound(d: VideoDirs, raw: string): Promise<void> {
+async function saveFound(d: VideoDirs, raw: string, onWait: () => void): Promise<void> {
   const file = newName(d);
   if (!file || writeDenyReason(raw)) return;
   const isVoice = (await info(raw))?.video === false;
   if (isVoice) {
     if (!(await saveCutOffVoice(d.sound, raw))) return;
   } else if (statSync(raw).size > 0) {
-    if (!(await convert(raw, file, 0, false, () => {}))) return;
+    if (!(await convert(raw, file, 0, false, () => {}, onWait))) return;
     enter(d, file, { kind: 'shoot', title: t('main.mvideo.recFound') });
   }
   rmSync(raw);
@@ -119,6 +119,8 @@ export function registerRecording<Event extends RecorderEvent>(
   const recs = new Map<string, Recording>();
   /** The raw files that this run has made, or has tried to save. */
   const known = new Set<string>();
+  /** What the person reads of those that a crash cut off, until their clips are there. */
+  const found = new Map<string, string>();
   serve(registry, videoBridge, {
     videoCamAccess: () => devices.mediaAccess('camera').catch(() => 'granted' as const),
     videoOpenPrivacy: (_event, what) =>
@@ -184,13 +186,19 @@ export function registerRecording<Event extends RecorderEvent>(
   return {
     /** Makes clips of the recordings that a crash or a quit cut off. True while one is too fresh to tell. */
     saveCutOff(d: VideoDirs): boolean {
-      const found = has() ? listFiles(d.video, RAW_NAME).filter(({ path }) => !known.has(path)) : [];
-      const still = found.filter(({ mtimeMs }) => Math.abs(Date.now() - mtimeMs) >= STILL_MS);
+      const raw = has() ? listFiles(d.video, RAW_NAME).filter(({ path }) => !known.has(path)) : [];
+      const still = raw.filter(({ mtimeMs }) => Math.abs(Date.now() - mtimeMs) >= STILL_MS);
+      const title = t('main.mvideo.recFound');
       for (const { path } of still) {
         known.add(path);
-        saveFound(d, path).catch((error) => warn('[video] a recording stays raw:', messageOf(error)));
+        found.set(path, title);
+        saveFound(d, path, () => found.set(path, `${title} · ${t('mstudio.waits.disk')}`))
+          .catch((error) => warn('[video] a recording stays raw:', messageOf(error)))
+          .finally(() => found.delete(path));
       }
-      return still.length < found.length;
+      return still.length < raw.length;
     },
+    coming: (d: VideoDirs): string[] =>
+      [...found].flatMap(([path, words]) => (dirname(path) === d.video ? words : [])),
   };
 }

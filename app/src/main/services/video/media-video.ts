@@ -36,7 +36,7 @@ import { hasKey, measure, planVideo, type VideoPlan } from './runs/video-plan.ts
 import { makeVideo } from './runs/video-run.ts';
 import { createVideoCache } from './video-cache.ts';
 import { dirsOf, fileIn, NO, okVideo, type Studios, type VideoDirs } from './video-folders.ts';
-import { createImport, titlesComing } from './video-import.ts';
+import { createImport, videosComing } from './video-import.ts';
 import { takeJoining, titleOf } from './video-index.ts';
 import { listMusic, listVideos, titlesOfAway } from './video-listing.ts';
 
@@ -123,8 +123,9 @@ export function registerVideo<Event extends RecorderEvent>(
 
   async function listing(dir: string, d: VideoDirs): Promise<MediaAnswer<VideoListing>> {
     const [videos, music] = await Promise.all([listVideos(d), listMusic(d)]);
-    const coming = titlesComing(d);
     const rest = films.list(d.video).length > 0;
+    const isFresh = recordings.saveCutOff(d);
+    const coming = [...videosComing(d), ...recordings.coming(d)];
     return inOneLook(() => ({
       ok: true,
       dir: d.video,
@@ -132,7 +133,7 @@ export function registerVideo<Event extends RecorderEvent>(
       soundDir: d.sound,
       photoDir: d.media,
       items: videos.items,
-      pending: recordings.saveCutOff(d) || videos.pending || rest || coming.length > 0,
+      pending: isFresh || videos.pending || rest || coming.length > 0,
       coming,
       rest,
       jobs: jobs.list(dir),

@@ -36,8 +36,10 @@ const KINDS = 'MP4, MOV, M4V, MTS';
 /** What is on its way into the library, by the path that it will have: the title, and the place among those that came along. */
 const coming = new Map<string, string>();
 
-export const titlesComing = (d: VideoDirs): string[] =>
-  [...coming].filter(([file]) => dirname(file) === d.video).map(([, title]) => title);
+export const videosComing = (d: VideoDirs): string[] =>
+  [...coming].flatMap(([file, title]) =>
+    dirname(file) === d.video ? t('mvideo.bin.coming', { title }) : [],
+  );
 
 type Take = (source: string, file: string, stop: AbortSignal) => Promise<FfResult>;
 

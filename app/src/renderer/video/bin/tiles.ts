@@ -101,8 +101,7 @@ function binSound(host: VideoHost, item: SoundFile): HTMLElement {
   return row;
 }
 
-function comingTile({ film }: VideoHost, title: string): HTMLElement {
-  const words = t('mvideo.bin.coming', { title });
+function comingTile({ film }: VideoHost, words: string): HTMLElement {
   const stop = mediaStopBtn(
     () => [],
     () => film.dirs && void sundrel().videoStop(film.dirs.video),
@@ -117,7 +116,7 @@ export function binMedia(host: VideoHost): (Node | string)[] {
     ...libraryRuns<VideoRun>('video', studio)
       .filter(([, { job }]) => job.download === undefined)
       .map(([id, run]) => videoPendingTile(run, id)),
-    ...coming.map((title) => comingTile(host, title)),
+    ...coming.map((words) => comingTile(host, words)),
     ...items.toReversed().map((item) => videoTile(host, item)),
   ];
   const pictures = el('div', 'thumbs', ...photos.toReversed().map((item) => photoTile(host, item)));
