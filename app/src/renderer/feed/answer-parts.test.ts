@@ -317,13 +317,16 @@ test.each([
     step('b', 'npm test && git push', 'FAILED', { leftUndone: { b: { tests: ['npm test'], ...pushed } } });
     step('c', 'npm test | grep pass', 'SUCCEEDED', { leftUndone: { b: pushed } });
     if (isPushed) step('d', 'git push', 'SUCCEEDED', { madeGood: ['b'] });
+    Object.assign(one('.bubble')?.dataset ?? {}, { cid: `pushed ${isPushed}` });
     page.event({ type: 'done', text: 'All six tests pass.' });
     await expect.poll(() => texts('.works-summary')).toEqual([head]);
     await expect.poll(() => texts('.turn-report li')).toEqual(isPushed ? [] : ['git push']);
     const saved = cInst('claude-1').chat?.messages.at(-1);
     page.feed.replaceChildren();
-    addBotText(page.feed, 'All six tests pass.', saved);
+    addBotText(page.feed, 'All six tests pass.', { ...saved, cid: `pushed ${isPushed}` } as ChatMessage);
     expect(texts('.works-summary')).toEqual([head]);
+    // Who has looked into another chat reads it again.
+    expect(texts('.turn-report li')).toEqual(isPushed ? [] : ['git push']);
   },
 );
 

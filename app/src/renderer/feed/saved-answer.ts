@@ -8,6 +8,7 @@ import type { Attachment } from '../state/windows.ts';
 import { addUserBubble } from '../windows/user-bubble.ts';
 import { asideEl } from './answer-aside.ts';
 import { decorateAnswer } from './answer-footer.ts';
+import { restoreReport } from './kept-reports.ts';
 import { appendSavedShots } from './media-block.ts';
 import { appendSavedFeed } from './saved-works.ts';
 import { type WorkLog, wordsInSight } from './work-log.ts';
@@ -46,6 +47,7 @@ export function addBotText(
   if (msg) calls.restorePlan(bubble, msg);
   if (msg && msg.planId !== planId) onSave?.(msg);
   for (const item of work?.items ?? []) if (item?.k === 'aside') bubble.append(asideEl(item.text));
+  restoreReport(bubble, answer);
   // Where it was stopped before its first word, there is nothing to copy or to read aloud.
   const isEmpty = msg?.cut && !msg.text && !work;
   if (!isEmpty) decorateAnswer(bubble, wordsInSight(shown, work), msg ?? null, onSave, onBranch, branchTitle);

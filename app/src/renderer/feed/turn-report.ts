@@ -15,6 +15,7 @@ import { actKindOf, foldKeyOf } from './act-kinds.ts';
 import { asidesOf } from './answer-aside.ts';
 import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
+import { keepReport } from './kept-reports.ts';
 import { tellApartInProject } from './names-apart.ts';
 import { leftUndone, missingEdits, type StepRow } from './step-row.ts';
 
@@ -268,7 +269,9 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
         .split(/[:՝] /, 2)[1]
         ?.split(', ')
         .every((name) => files.some((path) => path.endsWith(`/${name}`)));
-    for (const aside of asidesOf(turn)) if (isTold(aside.textContent)) aside.classList.add('is-hidden');
+    const told = asidesOf(turn).filter((aside) => isTold(aside.textContent));
+    for (const aside of told) aside.classList.add('is-hidden');
+    keepReport(turn.bubble.dataset.cid, { report, told: told.map((aside) => aside.textContent) });
     void tellApartInProject(report);
   });
 }
