@@ -12,7 +12,9 @@ import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { sshdMayRun, startSshServer } from '../../../../test/doubles/ssh-server.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { tellProjectMove } from '../files/index.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { arrivingName, registerOwnServer } from './own-server.ts';
 import { cleanCfg } from './own-server-record.ts';
 
@@ -392,6 +394,23 @@ test.runIf(sshdMayRun())("a site doesn't go into the folder of another one unask
   await save();
   expect(await publish('Inn', 'rooms.html')).toMatchObject({ ok: true });
 });
+
+test.runIf(sshdMayRun())(
+  'a site that was first published on a full disk is published on without a question',
+  async () => {
+    const { data, server, publish, connect } = await openLink();
+    await connect();
+    fillDisk(join(data, 'published-sites.json'));
+    expect(await publish('Site', 'a.html')).toMatchObject({ ok: true });
+    expect(existsSync(join(data, 'published-sites.json'))).toBe(false);
+    for (const page of ['b.html', 'c.html']) {
+      expect(await publish('Site', 'a.html', page)).toMatchObject({ ok: true });
+      callWith(callHere);
+    }
+    expect(readFileSync(join(data, 'published-sites.json'), 'utf8')).toContain('c.html');
+    expect(readdirSync(join(server.home, 'site'))).toContain('c.html');
+  },
+);
 
 test.runIf(sshdMayRun())('a site whose project was renamed is published on without a question', async () => {
   const { server, project, call, publish, connect } = await openLink();

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
-import { attempt } from '../../core/attempt.ts';
+import { attempt, orElse } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
 import { inNewPlace, recordFile } from '../files/index.ts';
 
@@ -14,6 +14,29 @@ const UNFINISHED = 'unfinished';
 
 const path = () => join(userDataDir(), 'published-sites.json');
 const file = recordFile(path, { damaged: 'replace', mode: 0o600 });
+
+/** What a full disk doesn't take: without it the person's own site would count as somebody else's. */
+let unwritten: object | undefined;
+
+function read() {
+  if (unwritten) orElse(() => change((stored) => stored), undefined);
+  return recordOf(unwritten ?? file.read());
+}
+
+/** Throws when the disk doesn't take it. */
+function change(next: (stored: Readonly<Record<string, unknown>>) => object): void {
+  let record = unwritten;
+  try {
+    file.change((stored) => {
+      record = next(recordOf(unwritten ?? stored));
+      return record;
+    });
+    unwritten = undefined;
+  } catch (error) {
+    unwritten = record;
+    throw error;
+  }
+}
 
 /** Two logins of one hosting have a folder of the same name each. Typed anew, "~/site" may be "site". */
 export function placeOf({ user, host, port, dir }: OwnServerConfig): string {
@@ -34,7 +57,7 @@ export function bringSitesAlong(cfg: OwnServerConfig | null): void {
 
 /** Which studio each file in that place came from, as far as it was sent from here. */
 export const studiosAt = (place: string): ReadonlyMap<string, string> =>
-  new Map(Object.entries(recordOf(file.read()[place])).map(([name, studio]) => [name, textOf(studio)]));
+  new Map(Object.entries(recordOf(read()[place])).map(([name, studio]) => [name, textOf(studio)]));
 
 /** The page with which each studio's site begins in that place; the empty text for the start page. */
 export function firstPagesAt(place: string): ReadonlyMap<string, string> {
@@ -49,12 +72,11 @@ export function firstPagesAt(place: string): ReadonlyMap<string, string> {
 const startKey = (place: string) => `start page ${place}`;
 
 /** The name of the page that the start page there is a copy of, if it is one. */
-export const startPageAt = (place: string): string => textOf(file.read()[startKey(place)]);
+export const startPageAt = (place: string): string => textOf(read()[startKey(place)]);
 
 /** Where the studio's site was last sent to. The place of the newest publishing stands last. */
 export const lastPlaceOf = (studio: string): string =>
-  Object.entries(file.read()).findLast(([, files]) => Object.values(recordOf(files)).includes(studio))?.[0] ??
-  '';
+  Object.entries(read()).findLast(([, files]) => Object.values(recordOf(files)).includes(studio))?.[0] ?? '';
 
 /** A publishing that began and did not come to its end. */
 export interface Unfinished {
@@ -64,7 +86,7 @@ export interface Unfinished {
   readonly start?: string | undefined;
 }
 
-const unfinished = () => recordOf(file.read()[UNFINISHED]);
+const unfinished = () => recordOf(read()[UNFINISHED]);
 
 export const unfinishedSites = (): string[] => Object.keys(unfinished());
 
@@ -72,7 +94,7 @@ export const unfinishedOf = (studio: string): Unfinished | undefined =>
   unfinished()[studio] ? recordOf(unfinished()[studio]) : undefined;
 
 export const noteUnfinished = (studio: string, at: Unfinished | undefined): void =>
-  file.change((stored) => ({ ...stored, [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: at } }));
+  change((stored) => ({ ...stored, [UNFINISHED]: { ...recordOf(stored[UNFINISHED]), [studio]: at } }));
 
 /** `copied`: the page that was sent as the start page, too. What the studio no longer has stays there unnoted. */
 export const noteSent = (
@@ -80,7 +102,7 @@ export const noteSent = (
   studio: string,
   { names, copied }: { readonly names: readonly string[]; readonly copied: string | undefined },
 ): void =>
-  file.change(({ [place]: before, ...stored }) => {
+  change(({ [place]: before, ...stored }) => {
     const others = Object.entries(recordOf(before)).filter(([, owner]) => owner !== studio);
     return {
       ...stored,
@@ -92,6 +114,5 @@ export const noteSent = (
 
 /** The studios of a project that was moved are the same. */
 export function followStudios(from: string, to: string): void {
-  const stored = file.read();
-  if (Object.keys(stored).length > 0) file.write(inNewPlace(stored, from, to));
+  if (Object.keys(read()).length > 0) change((stored) => inNewPlace(stored, from, to));
 }
