@@ -17,6 +17,8 @@ test.each([
     HALL.replaceAll('Depot', 'Stock'),
     '− use Depot;\n+ use Stock;\n⋮\n− Depot::open();\n+ Stock::open();',
   ],
+  ['a line that moves past another', 'hut\nshelves\ngate', 'shelves\nhut\ngate', '− hut\n  shelves\n+ hut'],
+  ['a line that moves far', 'a\nb\nc\nd\ne', 'b\nc\nd\na\ne', '− a\n  b\n  ⋮\n  d\n+ a'],
   ['lines that come and go', 'a\nb\nc\nd', 'b\nc\nx\ny\nd', '− a\n⋮\n+ x\n+ y'],
   [
     'a photo that stands in the text',

@@ -1,5 +1,5 @@
 import { base64Run } from '../../../shared/base64-run.ts';
-import { changedPieces } from '../../../shared/changed-pieces.ts';
+import { changedPieces, type Piece } from '../../../shared/changed-pieces.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { sliceUnicodeChunk } from '../../core/text.ts';
 
@@ -66,13 +66,25 @@ function previewOf(change: TextChange): { text: string; isCut: boolean } {
   // Masked as a whole: a key of many lines is known by its first and last.
   const text = redactSecrets(newText);
   if (oldText === undefined) return { text: withoutBytes(text), isCut: false };
-  const pieces = changedPieces(redactSecrets(oldText).split('\n'), text.split('\n')).map(({ go, come }) => {
-    const gone = sliceUnicodeChunk(marked(go, '−'), 0, GONE_MAX);
-    const shown = [gone.content + (gone.truncated ? '…' : ''), marked(come, '+')];
-    return { text: shown.filter(Boolean).join('\n'), isCut: gone.truncated };
+  const old = redactSecrets(oldText).split('\n');
+  const changed = changedPieces(old, text.split('\n'));
+  const pieces = changed.map((piece, at) => {
+    const gone = sliceUnicodeChunk(marked(piece.go, '−'), 0, GONE_MAX);
+    const shown = [gone.content + (gone.truncated ? '…' : ''), marked(piece.come, '+')];
+    const before = changed[at - 1];
+    return {
+      text: [before && between(before, piece, old), ...shown].filter(Boolean).join('\n'),
+      isCut: gone.truncated,
+    };
   });
-  return {
-    text: pieces.map((piece) => piece.text).join('\n⋮\n'),
-    isCut: pieces.some(({ isCut }) => isCut),
-  };
+  return { text: pieces.map((piece) => piece.text).join('\n'), isCut: pieces.some(({ isCut }) => isCut) };
+}
+
+/** What stays is not shown, but for the place of a line that only moves: else it would go and come for nothing. */
+function between(before: Piece, next: Piece, old: readonly string[]): string {
+  const isMove = (from: Piece, to: Piece) => from.go.some((line) => line.trim() && to.come.includes(line));
+  const staying = old.slice(before.at + before.go.length, next.at);
+  if (!isMove(before, next) && !isMove(next, before)) return '⋮';
+  const [first = '', last = first] = [staying[0], staying.at(-1)];
+  return marked(staying.length > 2 ? [first, '⋮', last] : staying, ' ');
 }
