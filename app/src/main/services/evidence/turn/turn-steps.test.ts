@@ -40,6 +40,16 @@ test('a call that was held or declined is no attempt; one without a result stays
   expect(steps.factsFor('Bash', '{}').priorAttempts).toBe(1);
 });
 
+test('a command that names no folder stands in the chat’s project, so that its files are known', () => {
+  const steps = createTurnSteps();
+  steps.standIn('/p');
+  for (const [id, folder] of [['own'], ['other', '/q']] as const) {
+    steps.begin(id, 'varnolt_command', '{}', folder);
+    steps.finish(id, true);
+  }
+  expect(['own', 'other'].map((id) => steps.endedCall(id)?.target)).toEqual(['/p', '/q']);
+});
+
 test('an app that was started goes on running, and that is no unknown outcome', () => {
   const steps = createTurnSteps();
   for (const command of ['npm start', 'node job.js'])

@@ -137,6 +137,8 @@ export function createTurnSteps(scope: StepScope = {}) {
   let callsMade = 0;
   let summaryReads = 0;
   let isRetired = false;
+  /** The chat's project. There a command stands that names no folder. */
+  let home: string | undefined;
 
   const mark = (apply: (recorder: TraceRecorder) => void) => void marks.push({ after: steps.length, apply });
 
@@ -261,10 +263,14 @@ export function createTurnSteps(scope: StepScope = {}) {
   }
 
   return {
+    standIn(project: string): void {
+      home = project;
+    },
     /** A replay of the same block adds nothing. Without `keys` the target is the only key. */
     begin(id: string, name: string, args?: unknown, target?: unknown, keys?: unknown): void {
       if (!textOf(id) || !textOf(name) || open.has(id) || closed.has(id)) return;
-      open.set(id, { ...placed(callOf(name, args, target, keys)), startedAt: history.now() });
+      const place = target ?? (bareToolName(name) === 'varnolt_command' ? home : undefined);
+      open.set(id, { ...placed(callOf(name, args, place, keys)), startedAt: history.now() });
     },
     finish,
     /** One closed step. `startedAt` 0 says that its start was never seen, so it can't have mended anything. */

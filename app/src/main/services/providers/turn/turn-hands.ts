@@ -80,7 +80,12 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
       running = call;
       const result = await untilStopped(call, signal);
       ({ ok, progress } = result);
-      const ended = { name, args, target: parseRecord(args)?.cwd, word: stepWordOf(result) };
+      const ended = {
+        name,
+        args,
+        target: parseRecord(args)?.cwd ?? turn.project.folder,
+        word: stepWordOf(result),
+      };
       end = madeGoodBy(runner, toolId, ended, result.text);
       if (name === 'varnolt_command') end = { ...commandEnd(result.text, parseRecord(args)), ...end };
       // It never ran, by a guard's word or the person's.

@@ -301,6 +301,7 @@ export function createTurnTools(
     ...{ isAlive, call, capabilities, intentState, attemptFacts },
     setLifecycle(running: TurnLifecycle): void {
       lifecycle = running;
+      running.turnSteps?.standIn(projectRef);
       const conversation = running.conversation?.();
       if (conversation && running.readMap) recallSeen(conversation, running.readMap);
     },
