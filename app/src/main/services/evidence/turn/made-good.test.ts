@@ -148,6 +148,9 @@ test.each([
   ['pytest', 'pytest --collectonly'],
   ['mvn test', 'mvn test -DskipTests'],
   ['npx playwright test', 'npx playwright test --list'],
+  ['go build ./...', 'go test ./till'],
+  ['cargo build --release', 'cargo fmt --check'],
+  ['cargo build --release', 'cargo test -p till'],
 ])('`%s` has not passed because `%s` has', (first, passed) => {
   expect(
     red({}, [
@@ -182,6 +185,7 @@ test.each([
   ['go test ./till', 'go test ./till/...'],
   ['cargo build --release', 'cargo test'],
   ['go build ./...', 'go test ./...'],
+  ['go build ./till', 'go test ./till -run Sum'],
 ])('`%s` has passed with `%s`', (first, passed) => {
   const scripts = { check: 'eslint . && vitest run' };
   expect(

@@ -118,8 +118,18 @@ function runsMore(later: TestRun, earlier: TestRun): boolean {
   return earlier.isPart && !later.isByName && earlier.run.split(' ').every(isAmong);
 }
 
-/** Whatever else they run, they have built the code for it. */
 const BUILDS_FIRST = /^(?:cargo|go|dotnet|swift)$/;
+const PACKAGE = /(?<= )(?:\.\/(?!\.{3}(?: |$))\S+|(?:-p|--package)[ =]\S+)/g;
+
+const packagesIn = ({ run }: TestRun): string[] => run.match(PACKAGE) ?? [];
+
+/** Whatever tests they choose, these have built all code, or that of the packages that they name: `go test ./till`. */
+function hasBuilt(later: TestRun, earlier: TestRun): boolean {
+  const built = packagesIn(later);
+  const asked = packagesIn(earlier);
+  const isWhole = built.length === 0 || (asked.length > 0 && asked.every((name) => built.includes(name)));
+  return isWhole && later.program === earlier.program && BUILDS_FIRST.test(later.program);
+}
 
 /** A task of the project says `tsc`, an agent `npx tsc`. */
 const bare = ({ run }: TestRun) => run.replace(/^(?:npx|bunx|pnpm exec) /, '');
@@ -127,7 +137,7 @@ const bare = ({ run }: TestRun) => run.replace(/^(?:npx|bunx|pnpm exec) /, '');
 const covers = (later: TestRun, earlier: TestRun): boolean =>
   (bare(later) === bare(earlier) ||
     runsMore(later, earlier) ||
-    (earlier.isBuild && later.program === earlier.program && BUILDS_FIRST.test(later.program)) ||
+    (earlier.isBuild && hasBuilt(later, earlier)) ||
     (earlier.isTest && (runsAllTests(later) || (earlier.isPart && later.isTest && !later.isPart)))) &&
   (!later.folder || !earlier.folder || later.folder === earlier.folder);
 
