@@ -127,22 +127,20 @@ test.each(AGENTS)(
 );
 
 test.each(AGENTS)(
-  'a refused edit of %s is told as missing, unless its agent knew of the refusal and has changed the file since',
+  'a file is told as not changed after a refused edit of %s, unless another one has changed it',
   async (agent) => {
     const { turn, setMode, edit, read, text, data } = await open(agent);
     await setMode('edits');
     const goodbye = edit('notes.txt', 'two', 'Goodbye');
-    const toldMissing = () => {
+    const timesTold = () => {
       const folder = join(data, 'chats', agent);
       const chats = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
-      return chats.join().split('Not put into notes.txt: “Goodbye”').length - 1;
+      return chats.join().split('Not changed: notes.txt').length - 1;
     };
-    // The double counts each result as a call of its script.
-    const both = { ...goodbye, also: [edit('notes.txt', 'one', 'one more')] };
-    await turn('folder', read('notes.txt'), both, both);
-    expect([text('notes.txt'), toldMissing()]).toEqual(['one more\n', 1]);
-    await turn('folder', read('notes.txt'), goodbye, edit('notes.txt', 'one more', 'one, and farewell'));
-    expect([text('notes.txt'), toldMissing()]).toEqual(['one, and farewell\n', 1]);
+    await turn('folder', read('notes.txt'), goodbye);
+    expect(timesTold()).toBe(1);
+    await turn('folder', read('notes.txt'), goodbye, edit('notes.txt', 'one', 'one more'));
+    expect([text('notes.txt'), timesTold()]).toEqual(['one more\n', 1]);
   },
 );
 

@@ -29,15 +29,6 @@ export interface TurnError {
   readonly connect?: true;
 }
 
-/** What the person reads of an edit that its file lacks. */
-export interface MissingEdit {
-  readonly words: string;
-  /** They were to go. */
-  readonly isRemoval?: true;
-  /** The whole path, where a command was to change it: its step names no file. */
-  readonly file?: string;
-}
-
 /** What a step was surely to do, and the person would miss. */
 export interface LeftUndone {
   /** The whole paths of files that it was to change, to create or to delete. */
@@ -89,8 +80,6 @@ type CommonEvent =
       readonly agentId?: string;
       /** Steps that failed or were held, and of which nothing is left undone. */
       readonly madeGood?: readonly string[];
-      /** What a refused edit was to put into its file, or to take out. Unless a later step makes it good, it is missing. */
-      readonly missingEdit?: MissingEdit;
       /** What this step and earlier ones have left undone by now, by their ids, where that is news. */
       readonly leftUndone?: Readonly<Record<string, LeftUndone>>;
       /** How many files of the project a command has changed. */

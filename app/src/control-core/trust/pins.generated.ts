@@ -34,8 +34,8 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
   'data/control/schemas/turn-quality-report.schema.json': [2140, '044062055fdccc9bad4f66b14a7fd482cc94cd7c376f755190fa917f026fe035'],
   'data/control/schemas/verification-plan-report.schema.json': [2608, '33e010664d126dd0a7a9a85ca0ae7b16b57128568d9da5d20053730b87b651ca'],
   'data/control/check-semantics.json': [90356, '7f93b34459a6bf5722ebc761438be030c2d2ce32fc521a1122d821df5489de58'],
-  'data/control/check-bindings.json': [67306, '4a55cd0414c8a454be9be084d79be2d3672eb94513b426d2be2323a247b8675b'],
-  'data/control/checks.json': [59934, '2d14a76ce08f493b2ba8d8f5364adbfb77c995e78ace0f2f8da4b659fd93bb40'],
+  'data/control/check-bindings.json': [67306, '6924d067cab8383e2c3a40d7b4f713e414203b1c68db8a04d98a7caa2dba9e04'],
+  'data/control/checks.json': [59934, '65bde8dfadc23cb08fe8ba4e2850623c252dc7da2b1cd7eb55119da5cce39a56'],
   'data/control/guards.json': [33061, '36677420551dac31bfe0618ffe2aec4819768ec02f0160b3fcaa22ea238b0bc0'],
   'data/control/rules.json': [13403, 'd9b0fb6349bd0fde0f99ad2a2f00fd2cd22249112e925338ff9274744b8764af'],
 };
@@ -43,7 +43,7 @@ export const FILE_PINS: Readonly<Record<string, readonly [number, string]>> = {
 /** The measured code and data, each file with its SHA-256. */
 export const CODE_CLOSURE: Readonly<Record<string, string>> = {
   'data/control/claim-templates.json': '548d7b59d9ae4d2f493d4b9640695739f568fe9d55586e4c1f88288d2dde320f',
-  'data/control/engine-claim-words.json': '22fe2225a4afdbb91c4dafcaf4411ff1e34ebd1a6297a30dd96b9194b3e1bd1c',
+  'data/control/engine-claim-words.json': '910f51ad80893472493bb20279e87140c8d4cdb93e904094c3d35c44378e3b41',
   'data/control/file-kinds.json': 'bdc23ca3c0d6b776e68d5310468e5d0e4a1db0bd9bf11100bdde493dfd020453',
   'data/control/g11-style-words.json': 'c693b5bf57abe9582df79df1182c75f5376b8c0a12aa189a2481ec8c73ff2542',
   'data/control/order-words.json': '0c728adc0efe24df86c5fa2ca03cf6c039ddf193fb8bf2e1ef0487cee4d9bcd2',

@@ -2,16 +2,13 @@
 // false, however many others landed.
 import words from '../../../data/control/engine-claim-words.json' with { type: 'json' };
 import { phrase } from '../words/phrase.ts';
-import { claimsAllDone, claimsEdit } from './left-deed-claims.ts';
+import { claimsEdit } from './left-deed-claims.ts';
 
 /** A change of a file that was tried and never made. */
 export interface UndoneChange {
   readonly file: string;
   /** The words that it would have brought in or, if there are none, taken away. */
   readonly words: readonly string[];
-  /** Those that stand neither there nor in anything else that the turn has written, and the whole text with them. */
-  readonly absent?: readonly string[];
-  readonly text?: string;
   /** All that the turn changed are the same words in other files. */
   readonly isLastOfMany: boolean;
   /** A command would have made it, as the person ordered or only beside its answer. Its words are not known. */
@@ -20,11 +17,9 @@ export interface UndoneChange {
   readonly isBack?: true;
 }
 
-const { one, rest, there, notThere } = words.wholeClaims;
+const { one, rest } = words.wholeClaims;
 const WHOLE = phrase(one);
 const BUT = phrase(rest);
-const THERE = phrase(there);
-const NOT_THERE = phrase(notThere, words.ru.conditional);
 
 /** Without its ending: «Ольсеном» names «Ольсен», and an "allergy warning" what is "allergic". */
 const stemOf = (word: string) =>
@@ -38,39 +33,6 @@ export const stemsOf = (text: string): string[] =>
     .filter(Boolean)
     .map(stemOf);
 export const wordsIn = (text: string): Set<string> => new Set(stemsOf(text));
-
-/** A shorter word stands in any text. */
-export const TELLING_CHARS = 4;
-/** Such a long word alone says which change is meant. */
-const SURE_CHARS = 6;
-
-/** «Что взять с собой» */
-function quotes(stems: readonly string[], text: string, said: readonly string[]): boolean {
-  const row = ` ${stemsOf(text).join(' ')} `;
-  return stems.some((_, at) => {
-    const three = stems.slice(at, at + 3);
-    return (
-      three.length === 3 && three.some((word) => said.includes(word)) && row.includes(` ${three.join(' ')} `)
-    );
-  });
-}
-
-/** "The allergy warning is now at the top", where no word of that warning stands in the page. */
-export function claimsAbsentWords(sentence: string, undone: readonly UndoneChange[]): boolean {
-  const claims =
-    (claimsEdit(sentence) || THERE.test(sentence)) &&
-    claimsAllDone(sentence) &&
-    !NOT_THERE.test(sentence) &&
-    !sentence.trimEnd().endsWith('?');
-  if (!claims) return false;
-  const stems = stemsOf(sentence);
-  return undone.some(({ absent = [], text = '' }) => {
-    const said = absent.filter((word) => stems.includes(word));
-    const telling = said.filter((word) => word.length >= TELLING_CHARS);
-    const isSure = telling.length > 1 || said.some((word) => word.length >= SURE_CHARS);
-    return said.length > 0 && (isSure || said.length === absent.length || quotes(stems, text, telling));
-  });
-}
 
 /** Whether a claim says of such a change that it was made in the whole. */
 export function claimsUndoneChange(claim: string, undone: readonly UndoneChange[]): boolean {

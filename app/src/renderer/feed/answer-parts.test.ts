@@ -44,14 +44,8 @@ test('the report names what is left undone: files, deletions, pushes and red tes
   expect(
     red(left({ deleted: ['/p/old.md'], tests: ['npm test'] }), left({ runs: ['git push', ''] })),
   ).toEqual(['Not deleted: old.md', 'npm test', 'git push', step.label]);
-  const missing = [{ words: 'tea' }];
-  expect(red({ ...edited, done: false, missing }, left({ changed: ['/p/data/till.csv'] }))).toEqual([
-    'till.csv: put in “tea”',
-  ]);
-  // The file itself stands under "Done": only this change of it is missing.
-  expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toEqual([
-    'The last change is missing: till.csv',
-  ]);
+  // It stands under "Done".
+  expect(red({ ...edited, done: true }, left({ changed: ['/p/data/till.csv'] }))).toBeUndefined();
 });
 
 test('the report names no file whose change the person has taken back, nor one that only orders an edit of the film', () => {
@@ -154,9 +148,7 @@ test('the report names a file that was held, whatever the answer says of it, and
     ['h', 'DECLINED'],
   ] as const) {
     page.event({ type: 'tool', toolId, label: 'Edits g.ts', actKind: 'edit', actName: 'g.ts' });
-    const missingEdit = { words: 'a new till' };
-    const ok = outcome === 'SUCCEEDED';
-    page.event({ type: 'tool_done', toolId, outcome, ok, ...(!ok && { missingEdit }) });
+    page.event({ type: 'tool_done', toolId, outcome, ok: outcome === 'SUCCEEDED' });
   }
   page.event({ type: 'undone', files: [], missing: ['/p/a.md'] });
   for (const text of ['Not created: a.md', 'Not created: a.md, z.md'])
@@ -165,7 +157,7 @@ test('the report names a file that was held, whatever the answer says of it, and
   await expect
     .poll(() => texts('.turn-report'))
     .toEqual([
-      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workg.ts: put in “a new till”Not created: a.mdQuestionsHow much? — 7",
+      "Donec.tsg.tsCommand: sed (new or changed: 28)cart/index.jsmail/index.jsDidn't workNot created: a.mdQuestionsHow much? — 7",
     ]);
   const links = [...document.querySelectorAll<HTMLElement>('.turn-report .md-file')];
   expect(links.map(({ title }) => title)).toEqual(['/p/src/cart/index.js', '/p/src/mail/index.js']);

@@ -121,7 +121,6 @@ export function closeFeedStep(turn: FeedTurn, data: Partial<TurnEvents['tool_don
   row._changedFiles = [...(row._changedFiles ?? []).filter((file) => !files.includes(file)), ...files];
   if (files.length > 0) row._hasLeft = false;
   const first = closeStep(row, data.toolId, outcome);
-  if (data.missingEdit) row._refusedEdits = new Map(row._refusedEdits).set(data.toolId, data.missingEdit);
   for (const [id, left] of Object.entries(data.leftUndone ?? {})) {
     const step: StepRow | undefined = turn.steps.get(id);
     if (step) step._leftUndone = new Map(step._leftUndone).set(id, left);

@@ -7,7 +7,6 @@ import { makeGood, type StepRow } from './step-row.ts';
  */
 export function putOffChanges(steps: ReadonlyMap<string, StepRow>): void {
   for (const row of new Set(steps.values())) {
-    for (const id of row._refusedEdits?.keys() ?? []) makeGood(row, id);
     for (const [id, { changed, deleted, ...others }] of row._leftUndone ?? [])
       if (Object.keys(others).length === 0) makeGood(row, id);
       else row._leftUndone?.set(id, others);

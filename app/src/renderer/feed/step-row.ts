@@ -1,5 +1,5 @@
 import { isWholePath } from '../../shared/done-work.ts';
-import type { LeftUndone, MissingEdit, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
+import type { LeftUndone, RunsNoTest, StepOutcome } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import type { ActKind } from './act-kinds.ts';
@@ -46,8 +46,6 @@ export interface StepRow extends HTMLElement {
   _lastOutcome?: StepOutcome;
   /** Its actions that failed or were held, and have left nothing undone. */
   _madeGood?: Set<string>;
-  /** What its refused edits were to put into the file, by the action's id. */
-  _refusedEdits?: Map<string, MissingEdit>;
   /** What its actions have left undone, by their ids. */
   _leftUndone?: Map<string, LeftUndone>;
 }
@@ -128,13 +126,9 @@ export function repaintStepMark(row: StepRow): void {
   else setMark(row, doubts(row) > 0 ? 'unconfirmed' : 'done');
 }
 
-/** The refused edits that no later step has made good. */
-export const missingEdits = (row: StepRow): MissingEdit[] =>
-  [...(row._refusedEdits ?? [])].flatMap(([id, edit]) => (row._madeGood?.has(id) ? [] : edit));
-
 /** The turn is over: a row that still waits gets its last mark. */
 export function finishStepMark(row: StepRow, { interrupted = false } = {}): void {
-  if (missingEdits(row).length > 0) setMark(row, 'failed');
+  if (leftUndone(row).length > 0) setMark(row, 'failed');
   else if (!isOpen(row)) repaintStepMark(row);
   else setMark(row, interrupted ? 'aborted' : failures(row) > 0 ? 'failed' : 'unconfirmed');
 }

@@ -4,7 +4,7 @@ import type { ChatMessage } from '../../shared/chat-records.ts';
 import { type DoneStep, doneWork, isWholePath, shownName, stillThere } from '../../shared/done-work.ts';
 import { fileRef } from '../../shared/file-ref.ts';
 import { IS_MEDIA_ORDER } from '../../shared/media/names.ts';
-import type { LeftUndone, MissingEdit } from '../../shared/turn-events.ts';
+import type { LeftUndone } from '../../shared/turn-events.ts';
 import { el } from '../base/el.ts';
 import { fileLink } from '../base/file-names.ts';
 import { t } from '../base/i18n.ts';
@@ -17,7 +17,7 @@ import type { FeedTurn } from './feed-turn.ts';
 import { homeOf } from './file-chip-open.ts';
 import { keepReport } from './kept-reports.ts';
 import { tellApartInProject } from './names-apart.ts';
-import { leftUndone, missingEdits, type StepRow } from './step-row.ts';
+import { leftUndone, type StepRow } from './step-row.ts';
 
 const TURN_REPORT_MAX = 12;
 
@@ -31,8 +31,6 @@ interface ReportStep extends DoneStep {
   readonly worked?: boolean;
   /** All that it had changed is elsewhere now, or gone. */
   readonly hasLeft?: boolean | undefined;
-  /** Those of its edits that are missing. */
-  readonly missing?: readonly MissingEdit[];
   /** The same as `changed` of commands that have only built the project. */
   readonly built?: number;
   readonly builtNames?: readonly string[];
@@ -106,30 +104,10 @@ export function turnReportSections(
     ...builds.flatMap(({ changedNames }) => changedNames),
   ]);
   const done = new Set(lastNamed.flatMap(({ files = [], changedNames = [] }) => [...files, ...changedNames]));
-  // No file stands there and under "Done" at once: of such a one only this change is missing.
-  const isEditMissing = (path: string) =>
-    steps.some(({ missing = [], name }) => missing.some(({ file = `/${name}` }) => path.endsWith(file)));
+  // No file stands there and under "Done" at once.
   const notDone = (deed: (typeof DEEDS)[number], path: string) =>
-    // That edit says more.
-    isEditMissing(path)
-      ? ''
-      : t(`main.tasks.not.${done.has(path) ? 'finished' : deed}`, { files: shownName(paths, path, home) });
-  function failedWork({
-    label,
-    name = '',
-    project,
-    missing = [],
-    leftUndone = [],
-    unseenProjects,
-  }: ReportStep) {
-    const edits = missing.map(({ words, isRemoval, file }) =>
-      words
-        ? t(`turnReport.${isRemoval ? 'takeOut' : 'putIn'}`, {
-            file: file ? shownName(paths, file, home) : name,
-            words,
-          })
-        : label,
-    );
+    done.has(path) ? '' : t(`main.tasks.not.${deed}`, { files: shownName(paths, path, home) });
+  function failedWork({ label, project, leftUndone = [], unseenProjects }: ReportStep) {
     const isElsewhere = project && home && !`${project}/`.startsWith(`${home}/`);
     const inItsProject = (run: string) =>
       `${run || label}${isElsewhere ? ` (${shownName([], project, home)})` : ''}`;
@@ -137,11 +115,10 @@ export function turnReportSections(
     const projects = unseenProjects?.join(', ');
     const runOf = (run: string) =>
       projects ? t('turnReport.unseen', { run: inItsProject(run), projects }) : inItsProject(run);
-    const rest = leftUndone.flatMap(({ runs = [], tests = [], ...files }) => [
+    return leftUndone.flatMap(({ runs = [], tests = [], ...files }) => [
       ...DEEDS.flatMap((deed) => files[deed]?.map((path) => notDone(deed, path)) ?? []),
       ...[...runs, ...tests].map(runOf),
     ]);
-    return [...edits, ...rest];
   }
   // What a command has changed may be a build of thousands of files: the agent's own edits stand before it.
   const byCommand = ({ changed }: ReportStep) => Boolean(changed);
@@ -188,7 +165,6 @@ const stepOf = (row: StepRow): ReportStep => ({
   builtNames: row._builtNames ?? [],
   files: row.dataset.act === 'folder' ? [...(row._files ?? [])] : (row._changedFiles ?? []),
   hasLeft: row._hasLeft,
-  missing: missingEdits(row),
   moves: [...(row._moves ?? [])].flatMap(([id, move]) =>
     row._outcomes?.get(id) === 'SUCCEEDED' ? [move] : [],
   ),
@@ -259,12 +235,10 @@ export async function showTurnReport(turn: FeedTurn): Promise<void> {
       report.classList.add('is-answered');
     turn.answerEl.after(report);
     // The saved answer has no report: there the workspace's own line tells of these.
-    const words = steps.flatMap(({ missing = [] }) => missing.flatMap((edit) => edit.words || []));
     const files = steps.flatMap(({ leftUndone = [] }) =>
       leftUndone.flatMap((left) => DEEDS.flatMap((deed) => left[deed] ?? [])),
     );
     const isTold = (text: string) =>
-      words.some((each) => text.includes(each)) ||
       text
         .split(/[:՝] /, 2)[1]
         ?.split(', ')

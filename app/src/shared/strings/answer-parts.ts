@@ -112,16 +112,6 @@ export const answerPartsStrings: Strings = {
     hy: '{label} (նոր կամ փոփոխված՝ {n})',
   },
   'turnReport.failed': { ru: 'Не получилось', en: "Didn't work", hy: 'Չստացվեց' },
-  'turnReport.putIn': {
-    ru: '{file}: внести «{words}»',
-    en: '{file}: put in “{words}”',
-    hy: '{file}՝ մտցնել «{words}»',
-  },
-  'turnReport.takeOut': {
-    ru: '{file}: убрать «{words}»',
-    en: '{file}: take out “{words}”',
-    hy: '{file}՝ հանել «{words}»',
-  },
   'turnReport.unseen': {
     ru: '{run} (команды агентов не видят файлов проекта {projects}; попробуйте в терминале)',
     en: "{run} (agents' commands see no files of {projects}; try it in the terminal)",

@@ -142,21 +142,6 @@ export const tasksStrings: Strings = {
     en: 'Not changed: {files}',
     hy: 'Չի փոխվել՝ {files}',
   },
-  'main.tasks.not.putIn': {
-    ru: 'Не внесено в файл {file}: «{words}»',
-    en: 'Not put into {file}: “{words}”',
-    hy: 'Չի մտցվել {file} ֆայլ՝ «{words}»',
-  },
-  'main.tasks.not.takenOut': {
-    ru: 'Не убрано из файла {file}: «{words}»',
-    en: 'Not taken out of {file}: “{words}”',
-    hy: 'Չի հանվել {file} ֆայլից՝ «{words}»',
-  },
-  'main.tasks.not.finished': {
-    ru: 'Нет последней правки: {files}',
-    en: 'The last change is missing: {files}',
-    hy: 'Վերջին փոփոխությունը բացակայում է՝ {files}',
-  },
   'main.tasks.not.putOff': {
     ru: 'Правка не внесена, так как вы написали: {files}',
     en: 'Change not made, as you wrote meanwhile: {files}',

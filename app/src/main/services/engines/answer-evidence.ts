@@ -1,8 +1,7 @@
 import { beganAfter, readJournalSync } from '../chats/chat-store/index.ts';
 import type { EngineAnswer } from '../control/control-delivery-runtime.ts';
 import type { ReadMap } from '../evidence/reads/agent-read-map.ts';
-import { redRuns } from '../evidence/turn/made-good.ts';
-import { testedProjects } from '../evidence/turn/tested-projects.ts';
+import { redRuns, testedProjects } from '../evidence/turn/made-good.ts';
 import type { TurnSteps } from '../evidence/turn/turn-steps.ts';
 import type { TurnTask } from './turn-task.ts';
 

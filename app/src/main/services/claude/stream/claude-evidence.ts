@@ -117,9 +117,6 @@ export function noteEvidence(run: ClaudeRun, frame: Frame): void {
     run.readMap.forget(textOf(frame.uuid));
     forgetSeen(run.payload.opts.sessionId ?? '');
   }
-  // The first word of an answer is its `message_start`, or its first block where it isn't streamed.
-  const { id } = recordOf(frame.message ?? recordOf(frame.event).message);
-  if (id) run.steps.refusedEdits.noteAnswer(textOf(id));
   for (const block of blocksOf(frame)) {
     if (frame.type === 'assistant' && block.type === 'text') run.steps.noteText(block.text);
     if (frame.type === 'assistant' && block.type === 'tool_use') {

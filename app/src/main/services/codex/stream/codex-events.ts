@@ -6,7 +6,6 @@ import * as threadRules from '../../engines/codex-thread-rules.ts';
 import { planItems } from '../../engines/plan-items.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
 import { forgetSeen } from '../../evidence/reads/seen-earlier.ts';
-import { stepsOf } from '../../evidence/turn/turn-steps.ts';
 import { readMapOf } from '../../evidence/turn/watched-turn.ts';
 import { notePendingItem } from '../approvals/codex-item-facts.ts';
 import type { CodexCore } from '../codex-core.ts';
@@ -93,9 +92,6 @@ export function handleNotification(core: CodexCore, method: string, params: Fram
       noteSubAgentItem(core, method, params);
     }
   } else if (method === 'thread/tokenUsage/updated') {
-    // The server counts an answer once all of its calls have ended: the next one knows how.
-    const caller = callerOf(core, params);
-    if (caller) stepsOf(caller.turn).refusedEdits.noteAnswer();
     applyUsage(core, turn, threadId, recordOf(params.tokenUsage));
   } else if (turn && method === 'turn/plan/updated') applyPlan(turn, params);
   else if (turn && method === 'error') applyError(core, turn, params);

@@ -16,7 +16,6 @@ import { deniesChange } from '../../../../control-core/truthfulness/denied-chang
 import { bareWords, claimTextRef } from '../../../../control-core/truthfulness/g11-relation-builder.ts';
 import { claimsAllDone, claimsEdit } from '../../../../control-core/truthfulness/left-deed-claims.ts';
 import {
-  claimsAbsentWords,
   claimsUndoneChange,
   type UndoneChange,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
@@ -157,13 +156,6 @@ function deniesOwnChange(answer: EngineAnswer): boolean {
   return deeds.length > 0 && deeds.every(deniesChange) && neighbours.hasChangedCode?.(answer) === true;
 }
 
-/** The refused edits whose words stand nowhere; none where the answer tells that something is left. */
-function absentChanges(answer: EngineAnswer): readonly UndoneChange[] {
-  if (!isSeenWhole(answer)) return [];
-  const undone = answer.readUndoneChanges?.()?.filter(({ absent }) => absent?.length) ?? [];
-  return undone.length > 0 && !claimsOf(answer.text).isUnfinished ? undone : [];
-}
-
 /** The tests, checks and builds that ended badly when they ran last; none where the answer speaks of a failure. */
 function redRunsOf({ text, readRedRuns }: EngineAnswer) {
   const { fails, failed, honest } = claimPatterns().languageOf(text);
@@ -177,7 +169,7 @@ export const failedChecks = (answer: EngineAnswer): string[] =>
     : [];
 
 /**
- * The sentences that are false whatever they claim: that nothing was changed, that a refused edit was made, that something
+ * The sentences that are false whatever they claim: that nothing was changed, that something
  * is built, or with a picture that lies nowhere.
  */
 export function falseSentences(answer: EngineAnswer) {
@@ -187,15 +179,13 @@ export function falseSentences(answer: EngineAnswer) {
     () => (hasDoneNothing(answer) ? neighbours.callsOrderDone?.(answer) : undefined),
     undefined,
   );
-  const absent = orElse(() => absentChanges(answer), []);
   const isUnbuilt = orElse(() => redRunsOf(answer).some(({ isBuild }) => isBuild), false);
   const isFalse = (words: string) =>
-    claimsAbsentWords(words, absent) ||
     (isUnbuilt && BUILT.test(words) && !words.endsWith('?')) ||
     (hasDenied && deniesChange(words)) ||
     lost.some((picture) => words.includes(picture)) ||
     isUnmade?.(words) === true;
-  const isAny = isUnbuilt || hasDenied || absent.length > 0 || lost.length > 0 || isUnmade != null;
+  const isAny = isUnbuilt || hasDenied || lost.length > 0 || isUnmade != null;
   return { isFalse, claims: isAny ? claimsOf(answer.text, isFalse).deeds.filter(isFalse) : [] };
 }
 

@@ -15,7 +15,6 @@ interface Call {
   lastSuccess: number;
 }
 
-const RELATED_CAP = 1024;
 const MILDEST_FIRST: readonly RootCauseState[] = ['NOT_REQUIRED', 'WRITTEN', 'MISSING', 'FAILED_AFTER'];
 const NEVER_MADE: Call = { attempts: 0, failures: [], lastSuccess: 0 };
 
@@ -118,7 +117,7 @@ export function createCallHistory(reachOf: ReachOf) {
       lastFact = ++clock;
     },
     relate(key: string, targets: readonly string[], isRead: boolean): void {
-      if (related.has(key) || related.size < RELATED_CAP) related.set(key, targets);
+      related.set(key, targets);
       if (isRead) provenReads.add(key);
     },
     targetsOf,

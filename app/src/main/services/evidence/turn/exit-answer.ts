@@ -76,7 +76,6 @@ export function kindOf(words: readonly string[], typed = ''): 'RUN' | 'DEED' | '
  * holds its errors, too.
  */
 export function lookSaidNo(line: string, exitCode: unknown, said: string): boolean {
-  const last = callsIn(line).at(-1);
-  if (exitCode !== 1 || !last || !saysNo(last) || !looksAtFiles(line)) return false;
-  return !MAY_HIDE_END.test(withoutQuoted(line)) && !tellsError(said, ['sh', '-c', line]);
+  const mayHideError = MAY_HIDE_END.test(withoutQuoted(line)) || tellsError(said, ['sh', '-c', line]);
+  return exitCode === 1 && looksAtFiles(line) && !mayHideError;
 }

@@ -1,7 +1,6 @@
 // To many a look a bad exit code is an answer: the two files differ, there is no such file, nothing is left of the list.
-import { programName, scanArguments } from '../../../../control-core/commands/line-scanner.ts';
+import { programName } from '../../../../control-core/commands/line-scanner.ts';
 import { inlineShellScript } from '../../../../control-core/commands/program-walk.ts';
-import { withoutQuoted } from '../../../../control-core/commands/shell-quoting.ts';
 import { shellWord } from '../../../../shared/shell-word.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile } from '../../../core/safe/index.ts';
@@ -14,28 +13,15 @@ export function lookWentWell(line: string, exitCode: unknown, said: string): boo
   return (exitCode === 1 && said === '' && looksAtFiles(line)) || lookSaidNo(line, exitCode, said);
 }
 
-const SEARCHES = /^ *(?:[ef]?grep|rg|git grep) /;
-const INTO_FOLDER = /^cd [^\s;&|<>]+ *&& */;
 const SILENCED = /2> ?\/dev\/null$/;
-/** Before a pipe, it would hide that a search failed. */
-const SILENCED_AT_END = /2>(?: ?\/dev\/null|&1)$/;
-const MORE_THAN_WORDS = /[;&<>\n]/;
 const SEARCH_ERROR = /^(?:grep|rg): /;
 const CLOSED_FILE = /^\w+: (.+): Permission denied(?: \(os error 13\))?$/;
 
-/** Whether a shell line is a search and nothing else, as in `cd web && rg a | grep -v b`. */
-function isOnlySearch(line: string): boolean {
-  if (scanArguments(line) === null) return false;
-  const search = withoutQuoted(line.trim()).replace(INTO_FOLDER, '').replace(SILENCED_AT_END, '');
-  return search.split('|').every((part) => SEARCHES.test(part) && !MORE_THAN_WORDS.test(part));
-}
-
 /** Of a line that ended with code 2: a search through a whole project meets the `.env` that the workspace keeps closed. */
 function onlyMissedSecrets(line: string, output: string): boolean {
-  if (!isOnlySearch(line)) return false;
   const errors = output.split('\n').filter((row) => SEARCH_ERROR.test(row));
   const isSecret = (error: string) => isSecretFile(CLOSED_FILE.exec(error)?.[1] ?? '');
-  return errors.length > 0 ? errors.every(isSecret) : SILENCED.test(line);
+  return looksAtFiles(line) && (errors.length > 0 ? errors.every(isSecret) : SILENCED.test(line));
 }
 
 /** A call of the workspace's own command as one would type it. One in a wrong form has no line. */

@@ -5,8 +5,7 @@ import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { configurePlaces } from '../../files/places.ts';
 import { projectFolder, type Tree, writeTree } from '../project/testing/project-folder.ts';
-import { madeGoodBy, takePutOff } from './made-good.ts';
-import { testedProjects } from './tested-projects.ts';
+import { madeGoodBy, takePutOff, testedProjects } from './made-good.ts';
 import { createTurnSteps, type StepWord } from './turn-steps.ts';
 
 const PASSED = '# pass 6\n# fail 0\n';
@@ -25,8 +24,6 @@ interface Ended {
   readonly value?: object;
   /** What it has changed in the project; with null, deleted. */
   readonly makes?: Readonly<Record<string, string | null>>;
-  /** It was sent in one answer with the call before it. */
-  readonly isBeside?: true;
 }
 
 /** A line for the workspace's command, or one of the workspace's tools with its file. */
@@ -51,9 +48,8 @@ function leftBy(tree: Tree, calls: readonly Call[]) {
   const turn = createTurnSteps();
   const left = new Map<string, LeftUndone>();
   for (const [at, [asked, ended = {}]] of calls.entries()) {
-    const { word = 'SUCCEEDED', code, said = '', cwd = '', codes = {}, value, makes = {}, isBeside } = ended;
+    const { word = 'SUCCEEDED', code, said = '', cwd = '', codes = {}, value, makes = {} } = ended;
     const { slip } = ended;
-    if (!isBeside) turn.refusedEdits.noteAnswer(`${at}`);
     for (const [name, text] of Object.entries(makes))
       if (text === null) rmSync(join(root, name));
       else writeTree(root, { [name]: text });
@@ -96,7 +92,7 @@ function leftBy(tree: Tree, calls: readonly Call[]) {
       ...tests,
     ],
   );
-  const { files, runs } = takePutOff(turn.refusedEdits);
+  const { files, runs } = takePutOff(turn.work);
   // The window names each once.
   return { red: [...new Set(items)], putOff: [...files.map((path) => relative(root, path)), ...runs] };
 }
@@ -112,12 +108,10 @@ test.each<[name: string, putOff: string[], ...calls: Call[]]>([
     ['sed -i s/b/a/ a.md'],
   ],
   [
-    'one of a file that was changed before, and between that and the end was another for a while',
+    'one of a file that was changed before',
     ['a.md'],
     ['sed -i s/a/b/ a.md', makes('a.md')],
     [['varnolt_file_edit', 'a.md'], PUT_OFF],
-    ['sed -i s/new/old/ a.md', { makes: { 'a.md': 'old' } }],
-    ['sed -i s/old/new/ a.md', makes('a.md')],
   ],
   ['one that was then made', [], ['sed -i s/a/b/ a.md', RAN_IN_VAIN], ['sed -i s/a/b/ a.md', makes('a.md')]],
   ['a push', ['git push'], ['npm test && git push', PUT_OFF], ['npm test', { said: PASSED }]],
@@ -457,10 +451,28 @@ test.each<[name: string, red: string[], ...calls: Call[]]>([
   ['a file whose name the agent has mistaken', [], [['varnolt_file_edit', 'src/a.md'], FAILED]],
   ['a script for the agent itself', [], ['echo a > /tmp/a.py', HELD], [['Write', '../a.py'], HELD]],
   [
-    'an edit of the same answer',
+    'an edit that finds no place in a file which has changed in this turn',
+    [],
+    ['sed -i s/a/b/ a.md', makes('a.md')],
+    [['varnolt_file_edit', 'a.md'], FAILED],
+  ],
+  [
+    'an edit that found nothing to replace',
     ['a.md'],
-    ['sed -i s/a/b/ a.md', HELD],
-    [['varnolt_file_edit', 'a.md'], { ...makes('a.md'), isBeside: true }],
+    ['sed -i s/x/y/ a.md', { value: { untouched: ['a.md'] } }],
+    ['npm test', { said: PASSED }],
+  ],
+  [
+    'one that was sent to the wrong file, whatever its agent wrote into the right one',
+    [],
+    ['sed -i s/x/y/ a.md', { value: { untouched: ['a.md'] } }],
+    [['varnolt_file_edit', 'b.md'], makes('b.md')],
+  ],
+  [
+    'the same by a tool',
+    [],
+    [['varnolt_file_edit', 'a.md'], { ...HELD, code: 'TASK_FILE_PREFLIGHT_FAILED' }],
+    ['sed -i s/x/y/ b.md', makes('b.md')],
   ],
   [
     'an edit of a file, and the push behind it',

@@ -1,52 +1,39 @@
 // Which calls of a turn have left something undone that the person would miss, and which later calls have made that good. Any
 // other try that failed is its agent's own affair.
-import type { LeftUndone, MissingEdit } from '../../../../shared/turn-events.ts';
+import { basename } from 'node:path';
+import type { LeftUndone } from '../../../../shared/turn-events.ts';
 import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
+import { stampOf } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
 import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
-import { type Deed, deedsOf, isOwnScript, ranWithin } from './deeds.ts';
+import { type Deed, deedsOf, isOwnScript, isSameDeed, ranWithin } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import { bareToolName } from './g11-step-marks.ts';
-import { type Done, inWords, type Left, leftFiles, sizeOf, withoutDone } from './left-undone.ts';
+import {
+  type Done,
+  inWords,
+  type Left,
+  leftFiles,
+  sizeOf,
+  type TurnWork,
+  withoutDone,
+} from './left-undone.ts';
 import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
-import { createPutOff, type PutOff, type PutOffWork } from './put-off.ts';
+import { projectOf } from './project-tasks.ts';
 import { type TestRun, testRunOf, withFaults } from './test-runs.ts';
-import { noteTests } from './tested-projects.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { failedParts, undoneParts } from './undone-parts.ts';
-import { isMadeAlready } from './vain-edits.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
-type Turn = Pick<TurnSteps, 'noteMadeGood' | 'refusedEdits'>;
-
-interface LeftCall {
-  readonly toolId: string;
-  /** The number of the answer that it was sent with. */
-  readonly answer: number;
-  readonly line: string;
-  readonly left: Left;
-}
-
-interface Memory {
-  left: readonly LeftCall[];
-  /** All files that a call has ever left. */
-  readonly named: Set<string>;
-  /** What gave way to the person's next message. */
-  readonly putOff: PutOff;
-  ranWell: readonly Deed[];
-  changed: readonly string[];
-  /** Tries that failed and leave nothing undone. Until something else has worked, they speak against "Done". */
-  readonly tries: string[];
-}
+type Turn = Pick<TurnSteps, 'noteMadeGood' | 'work'>;
 
 /** What the window is told of a call's end. */
 interface CallEnd {
   readonly madeGood?: readonly string[];
   readonly leftUndone?: Readonly<Record<string, LeftUndone>>;
-  readonly missingEdit?: MissingEdit;
 }
 
 /** How a call ended, by what it and the workspace say. */
@@ -68,6 +55,8 @@ const SENDING_TOOL = /^mcp__(?!varnolt_).*_(?:send|publish|push|deploy|upload)/;
 
 /** The person has refused it on a card, or has not answered that in time. */
 const DECLINED = 'TASK_EXECUTION_DECLINED';
+/** Mostly an edit whose old text doesn't stand in its file. */
+const NOT_FITTING = 'TASK_FILE_PREFLIGHT_FAILED';
 /** The person has just written: the agent was to read that first. */
 const GAVE_WAY = ['TASK_SOURCE_RECEIPTS_PENDING', 'TASK_COMMAND_CONTEXT_CHANGED'];
 /**
@@ -82,17 +71,6 @@ const DEFINES_TASKS = /(?:^|\/)(?:package\.json|[Mm]akefile|[Jj]ustfile)$/;
 const STOPPED = /^(?:panic: |thread '.*' panicked|error: could not compile)/m;
 /** With more a program could not start, or was ended. */
 const LAST_OWN_CODE = 125;
-/** By what all who know the turn have in common. */
-const memories = new WeakMap<Turn['refusedEdits'], Memory>();
-
-function memoryOf(refusedEdits: Turn['refusedEdits']): Memory {
-  const memory = memories.get(refusedEdits) ?? {
-    ...{ left: [], ranWell: [], changed: [], tries: [] },
-    ...{ named: new Set<string>(), putOff: createPutOff() },
-  };
-  memories.set(refusedEdits, memory);
-  return memory;
-}
 
 function lineIn({ name, args }: EndedCall): string {
   const input = parseRecord(textOf(args)) ?? {};
@@ -153,7 +131,7 @@ function doneBy({ call, parts, bad, value }: Ended): Done {
 
 const writtenBy = (part: Part): string[] => filesOf(part).written.map(asListed);
 
-function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: Memory): Left {
+function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: TurnWork): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
   const lost = lostPlacesOf(value, value.files);
   const others = lostPlacesOf(value, value.otherFiles);
@@ -162,13 +140,14 @@ function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: 
     deleted: isDeletion ? [...lost, ...parts.flatMap((part) => filesOf(part).deleted)] : [],
   };
   const seemMade = parts.filter((part) => !bad.includes(part)).flatMap(writtenBy);
-  const spelt = bad.filter((part) => !isMadeAlready(part)).map(filesOf);
+  const spelt = bad.map(filesOf);
   const onTheWay = spelt.flatMap(({ written }) => written);
   const hasSource = ({ sources }: WrittenFiles) =>
     sources.length === 0 || sources.some((path) => isThere(path) || onTheWay.includes(path));
   const named = [...spelt.filter(hasSource), filesOfTool(call), inVain];
-  const applied = placesOf(value, value.appliedNames);
-  const isLost = (path: string) => !applied.includes(asListed(path));
+  // Whatever has come into it before, this change was to follow.
+  const hasChanged = (path: string) => !GAVE_WAY.includes(code) && changed.includes(asListed(path));
+  const untouched = placesOf(value, value.untouched);
   // What the agent has written or changed itself is being tried, and may be there to refuse.
   const isTried = ({ what }: Deed) => changed.includes(asListed(what));
   const deeds = [...otherDeedsOf(bad), ...deedsOfTool(call)].filter((deed) => !isTried(deed));
@@ -179,11 +158,12 @@ function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: 
     [BROKE_OFF, STOPPED].some((sign) => sign.test(printed)) ||
     Number(value.exitCode) > LAST_OWN_CODE ||
     listOf(value.otherProjects).length > 0;
-  const files = leftFiles(
-    named.flatMap(({ written }) => written).filter(isLost),
-    named.flatMap(({ deleted }) => deleted),
+  const files = leftFiles({
+    written: [...named.flatMap(({ written }) => written), ...untouched].filter((path) => !hasChanged(path)),
+    deleted: named.flatMap(({ deleted }) => deleted),
     seemMade,
-  );
+    isGuess: (path) => code === NOT_FITTING || untouched.includes(path),
+  });
   return {
     files: isOwnShell ? files.filter(({ isToGo }) => isToGo) : files,
     sent: deeds.filter(({ reachesOthers }) => reachesOthers),
@@ -198,6 +178,13 @@ function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: 
   };
 }
 
+function noteTests({ tested }: TurnWork, runs: readonly TestRun[], havePassed: boolean): void {
+  for (const { isTest, folder } of runs) {
+    const project = isTest && folder ? projectOf(folder) : undefined;
+    if (project) tested.set(project, havePassed);
+  }
+}
+
 const isLook = ({ text }: Part) => onlyLooks(text);
 
 /** The same line anew stands for itself. Only tests that never ran again are still as they were. */
@@ -205,18 +192,8 @@ const withoutRepeated = ({ tests }: Left): Left => ({ ...NOTHING, tests });
 
 const NOTHING: Left = { files: [], sent: [], tests: [], broken: [] };
 
-/** The first edit of a line that found nothing to replace. */
-function vainEditOf({ refusedEdits }: Turn, toolId: string, { value }: Ended): MissingEdit | undefined {
-  const told = placesOf(value, value.notReplaced);
-  const edit = refusedEdits
-    .all()
-    .find(({ toolId, path }) => !toolId && told.some((name) => name.startsWith(`${asListed(path)} (`)));
-  const missing = edit && refusedEdits.name(toolId, edit);
-  return missing && { ...missing, file: edit.path };
-}
-
 /** What a call leaves undone. Nobody knows it where the person said no, or where the call has no known end. */
-function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left | undefined {
+function ownLeft(turn: Turn, toolId: string, end: Ended): Left | undefined {
   const { call, parts, value, code } = end;
   const isOwnAffair =
     [DECLINED, ...UNWANTED].includes(code) ||
@@ -226,9 +203,10 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   if (isOwnAffair) turn.noteMadeGood([toolId]);
   if (isOwnAffair) return code === DECLINED ? undefined : NOTHING;
   if (call.word === 'UNKNOWN' && Object.keys(value).length === 0) return undefined;
-  const all = leftBy(end, memory);
-  noteTests(turn, all.tests, false);
-  const ranWell = ({ what }: Deed) => memory.ranWell.some((deed) => deed.what === what);
+  const { work } = turn;
+  const all = leftBy(end, work);
+  noteTests(work, all.tests, false);
+  const ranWell = ({ what }: Deed) => work.ranWell.some((deed) => deed.what === what);
   const left = {
     ...all,
     // "Why do the tests fail?"
@@ -237,14 +215,20 @@ function ownLeft(turn: Turn, memory: Memory, toolId: string, end: Ended): Left |
   };
   if (sizeOf(left) > 0) return left;
   if (parts.length > 0 && parts.every(isLook)) turn.noteMadeGood([toolId]);
-  else memory.tries.push(toolId);
+  else work.tries.push(toolId);
   return NOTHING;
 }
 
-function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCall): MissingEdit | undefined {
-  const { path, old_text, new_text } = parseRecord(textOf(args)) ?? {};
-  return refusedEdits.name(toolId, { path: textOf(path), old: textOf(old_text), text: textOf(new_text) });
-}
+/** The line has worked, and yet these stand as before. */
+const untouchedBy = ({ value }: Ended): Left => ({
+  ...NOTHING,
+  files: leftFiles({
+    written: placesOf(value, value.untouched),
+    deleted: [],
+    seemMade: [],
+    isGuess: () => true,
+  }),
+});
 
 /**
  * Notes how a call of this turn ended. Names the earlier ones of which nothing is left undone now, and the call itself if it
@@ -252,40 +236,35 @@ function missingEditOf({ refusedEdits }: Turn, toolId: string, { args }: EndedCa
  */
 export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefined, answer: string): CallEnd {
   if (!call) return {};
-  const memory = memoryOf(turn.refusedEdits);
-  const at = turn.refusedEdits.answer();
+  const { work } = turn;
   const end = endOf(call, answer);
   const done = doneBy(end);
-  noteTests(turn, done.tests, true);
-  memory.ranWell = [...memory.ranWell, ...done.deeds];
-  memory.changed = [...memory.changed, ...done.changed];
+  noteTests(work, done.tests, true);
+  work.ranWell = [...work.ranWell, ...done.deeds];
+  work.changed = [...work.changed, ...done.changed];
 
-  const before = memory.left;
+  const before = work.left;
   const line = lineIn(call);
   const after = before.map((each) => {
     const still = line && each.line === line ? withoutRepeated(each.left) : each.left;
-    return { ...each, left: withoutDone(still, done, each.answer !== at) };
+    return { ...each, left: withoutDone(still, done) };
   });
   const news = after.filter(({ left }, index) => sizeOf(left) !== sizeOf(before[index]?.left ?? left));
   const settled = news.filter(({ left }) => sizeOf(left) === 0).map((each) => each.toolId);
   const hasWorked = call.word === 'SUCCEEDED';
   const isWork = hasWorked && (done.changed.length > 0 || !end.parts.every(isLook));
-  turn.noteMadeGood([...settled, ...(isWork ? memory.tries.splice(0) : [])]);
+  turn.noteMadeGood([...settled, ...(isWork ? work.tries.splice(0) : [])]);
 
-  const refusedEdit = hasWorked ? undefined : missingEditOf(turn, toolId, call);
-  const missingEdit = refusedEdit ?? vainEditOf(turn, toolId, end);
-  const left = hasWorked || refusedEdit ? undefined : ownLeft(turn, memory, toolId, end);
-  for (const { path } of left?.files ?? []) memory.named.add(path);
-  memory.putOff.settle(done.deeds);
+  const left = hasWorked ? untouchedBy(end) : ownLeft(turn, toolId, end);
+  for (const { path } of left?.files ?? []) work.named.add(path);
   const gaveWay = GAVE_WAY.includes(end.code);
-  if (left && gaveWay) memory.putOff.note(left);
-  const own = left && !gaveWay && sizeOf(left) > 0 ? [{ toolId, answer: at, line, left }] : [];
-  const isNothing = left && own.length === 0;
-  memory.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
+  if (left && gaveWay) work.putOff = [...work.putOff, left];
+  const own = left && !gaveWay && sizeOf(left) > 0 ? [{ toolId, line, left }] : [];
+  const isNothing = !hasWorked && left && own.length === 0;
+  work.left = [...after, ...own].filter((each) => sizeOf(each.left) > 0);
   const undone = [...news, ...own].filter((each) => sizeOf(each.left) > 0);
-  const madeGood = [...settled, ...(isNothing ? [toolId] : []), ...turn.refusedEdits.takeMade()];
+  const madeGood = [...settled, ...(isNothing ? [toolId] : [])];
   return {
-    ...(missingEdit && { missingEdit }),
     ...(undone.length > 0 && {
       leftUndone: Object.fromEntries(undone.map((each) => [each.toolId, inWords(each.left)])),
     }),
@@ -293,24 +272,46 @@ export function madeGoodBy(turn: Turn, toolId: string, call: EndedCall | undefin
   };
 }
 
-/** The tests, checks and builds that stand in red. */
-export const redRuns = ({ refusedEdits }: Pick<Turn, 'refusedEdits'>): TestRun[] =>
-  memoryOf(refusedEdits).left.flatMap(({ left }) => left.tests);
+/** The projects whose tests a turn has run, by their names. */
+export function testedProjects({ work }: Pick<Turn, 'work'>) {
+  const endedSo = (wanted: boolean) =>
+    [...work.tested].flatMap(([root, havePassed]) => (havePassed === wanted ? basename(root) : []));
+  return { passed: endedSo(true), failed: endedSo(false) };
+}
 
-const openFiles = ({ left }: Memory): string[] =>
+/** The tests, checks and builds that stand in red. */
+export const redRuns = ({ work }: Pick<Turn, 'work'>): TestRun[] =>
+  work.left.flatMap(({ left }) => left.tests);
+
+const openFiles = ({ left }: TurnWork): string[] =>
   left.flatMap((each) => each.left.files.map(({ path }) => path));
 
 /** The files that a call of this turn was to change or delete, and on which its agent has decided since. */
-export function decidedFiles(refusedEdits: Turn['refusedEdits']): string[] {
-  const memory = memoryOf(refusedEdits);
-  const open = openFiles(memory);
-  return [...memory.named].filter((path) => !open.includes(path));
+export function decidedFiles(work: TurnWork): string[] {
+  const open = openFiles(work);
+  return [...work.named].filter((path) => !open.includes(path));
 }
 
-/** What gave way to a message of the person, and has neither come about since nor failed. Told once. */
-export function takePutOff(refusedEdits: Turn['refusedEdits']): PutOffWork {
-  const memory = memoryOf(refusedEdits);
-  const open = openFiles(memory);
-  const { files, runs } = memory.putOff.take();
-  return { files: files.filter((path) => !open.includes(path)), runs };
+export interface PutOffWork {
+  /** Their whole paths. */
+  readonly files: readonly string[];
+  /** Pushes, mailings and the like, as they were typed. */
+  readonly runs: readonly string[];
+}
+
+/**
+ * What gave way to the person's next message, and has neither come about since nor failed. They may have withdrawn it, or its
+ * agent has forgotten it: nobody knows, so the person reads only that it hasn't come about. Told once.
+ */
+export function takePutOff(work: TurnWork): PutOffWork {
+  const open = openFiles(work);
+  const files = work.putOff.flatMap((left) => left.files);
+  const sent = work.putOff.flatMap((left) => left.sent);
+  const isLeft = ({ path, stamp }: (typeof files)[number]) => stampOf(path) === stamp && !open.includes(path);
+  const isSent = (deed: Deed) => work.ranWell.some((other) => isSameDeed(other, deed));
+  work.putOff = [];
+  return {
+    files: [...new Set(files.filter(isLeft).map(({ path }) => path))],
+    runs: [...new Set(sent.filter((deed) => !isSent(deed)).map(({ typed }) => typed))],
+  };
 }

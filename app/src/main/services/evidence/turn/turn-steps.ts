@@ -20,7 +20,7 @@ import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
 import { bareToolName, runsTests, startsApp } from './g11-step-marks.ts';
-import { createRefusedEdits } from './refused-edits.ts';
+import { newTurnWork } from './left-undone.ts';
 import type { EndedRun } from './run-codes.ts';
 import {
   createTraceRecorder,
@@ -33,7 +33,6 @@ import { hasRootCauseLine } from './turn-rca-lines.ts';
 
 export type { StepWord };
 export const CALL_LIMIT = MAX_CALL_LIMIT;
-const HELD_CAP = 1024;
 const PLACE_TESTS = ['belt', 'readAnywhere'] as const;
 type PlaceTest = (typeof PLACE_TESTS)[number];
 const STEP_WORDS: readonly StepWord[] = ['SUCCEEDED', 'FAILED', 'UNKNOWN', 'HELD_BY_DOOR'];
@@ -295,15 +294,12 @@ export function createTurnSteps(scope: StepScope = {}) {
       const { call, word } = closed.get(id) ?? {};
       return call && { ...call, word: declined.has(id) ? 'HELD_BY_DOOR' : (word ?? 'UNKNOWN') };
     },
-    /** The session of the turn's task notes them, the feed and the answer door ask for them. */
-    refusedEdits: createRefusedEdits(),
+    /** The feed, the lines below the answer and the answer door all ask it. */
+    work: newTurnWork(),
     hasTested: (ended: StepWord): boolean =>
       steps.some(([{ args }, word]) => word === ended && runsTests(args)),
     settle,
-    hold(id: string): void {
-      if (held.size < HELD_CAP) held.add(id);
-    },
-    heldAtDoor: (id: string): boolean => held.has(id),
+    hold: (id: string): void => void held.add(id),
     /** The agent called a tool that its program doesn't offer. */
     missTool: (id: string): void => void toolMissing.add(id),
     /** What a call that failed has named as wrong. */

@@ -149,7 +149,7 @@ export function makeReadRunner(ports: ProviderPorts, turn: ProviderTurn, ceiling
 
   const observed = {
     ...runner,
-    refusedEdits: steps.refusedEdits,
+    work: steps.work,
     noteText(text: string): void {
       for (const listener of [runner, steps, tools]) listener?.noteText(text);
     },

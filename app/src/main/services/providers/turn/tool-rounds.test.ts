@@ -65,7 +65,7 @@ test.each(['deepseek', 'openai', 'gemini', 'grok'])(
   },
 );
 
-test('a refused edit is made good by whatever the model does there once it knows, and by no other of the same answer', async () => {
+test('a refused edit is made good by whatever changes its file', async () => {
   const { ask, at } = await openProviderWindow({ tree, mode: 'edits' });
   const change = (old_text: string, new_text: string) => ({
     name: 'varnolt_file_edit',
@@ -80,8 +80,8 @@ test('a refused edit is made good by whatever the model does there once it knows
   expect(ends.map(({ ok, madeGood }) => [ok, madeGood])).toEqual([
     [true, undefined],
     [false, undefined],
-    [true, undefined],
     [true, [ends[1]?.toolId]],
+    [true, undefined],
   ]);
 });
 

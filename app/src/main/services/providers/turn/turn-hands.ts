@@ -6,8 +6,7 @@ import { parseRecord } from '../../../../shared/values.ts';
 import { t } from '../../../core/i18n.ts';
 import { warn } from '../../../core/log.ts';
 import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
-import { madeGoodBy, redRuns } from '../../evidence/turn/made-good.ts';
-import { testedProjects } from '../../evidence/turn/tested-projects.ts';
+import { madeGoodBy, redRuns, testedProjects } from '../../evidence/turn/made-good.ts';
 import { stepWordOf } from '../../evidence/turn/trace-recorder.ts';
 import type { ReadImage } from '../chat-messages.ts';
 import { type ProviderRecord, pictureKinds, takesPicture } from '../contract.ts';
@@ -124,7 +123,6 @@ export async function openHands(ports: ProviderPorts, turn: ProviderTurn, ceilin
 
     beginRound(): void {
       signal.throwIfAborted();
-      runner.refusedEdits.noteAnswer();
       if (++rounds > ROUNDS_MAX)
         throw new TurnFailure(t('main.prov.tooManyRounds', { name: turn.cfg.name, n: ROUNDS_MAX }));
     },

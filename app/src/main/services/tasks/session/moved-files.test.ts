@@ -227,7 +227,7 @@ test('a page with a photo is copied, and its price changed; so are all rows of a
   expect(page('rooms.csv') === TABLE.replaceAll('\n', ';EUR\n')).toBe(true);
   const edit = { path: at('winter.html'), old_text: 'Room: $70', new_text: 'Room with breakfast: $70' };
   expect(await call('file_edit', edit)).toMatchObject({ ok: false });
-  expect(tools.undoneChanges()).toMatchObject([{ file: 'winter.html', absent: ['with', 'breakfast'] }]);
+  expect(tools.undoneChanges()).toMatchObject([{ file: 'winter.html', words: ['with', 'breakfast'] }]);
 });
 
 test('a move of a large file that a crash cuts off ends at the next start', async () => {

@@ -103,16 +103,11 @@ export async function publishChanges(
     for (const { movedFrom, path } of wanted) tried.settle(movedFrom ?? path);
   const places = wanted.map(({ path }) => path);
   if (isHeld) tried.noteHeld(places);
-  if (isHeld)
-    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
-      if (operation === 'edit_file' && !made)
-        attempt('[tasks] change not noted', () => files.noteHeldText(path, content));
   if (isPublished) {
     // The changes are in the project, whoever fails to hear of it.
     const tell = (hear: () => unknown) => attempt('[tasks] publication not noted', hear);
-    for (const { operation, path, content, made } of changes.slice(0, MOST_COMPARED))
-      if (content !== null && !made)
-        tell(() => files.noteMadeText({ path, text: content }, operation === 'create_file'));
+    for (const { content, made } of changes.slice(0, MOST_COMPARED))
+      if (content !== null && !made) tell(() => files.noteMadeText(content));
     tell(() => tried.settleHelpers(places, source.text));
     tell(() => files.noteOtherChange());
     const published = changes

@@ -284,21 +284,20 @@ test('who renames a member everywhere in one line need not read the files that u
   expect(await rename('$(grep -l rows *.ts)')).toMatchObject({ ok: true, value: { appliedFiles: 2 } });
 });
 
-test('a file in which an edit found nothing to replace is missing, and may not be called changed, until it is', async () => {
-  const { run, at, root, turnSteps, tools, nextAnswer } = openCommands('auto');
+test('a file in which a command found nothing to replace is missing, and may not be called changed, until it is', async () => {
+  const { run, at, root, turnSteps, tools } = openCommands('auto');
   const file = at('price.js');
   writeFileSync(file, 'export const price = 3;\n');
   async function endOf(id: string, line: string) {
     const answer = await run(line);
-    nextAnswer();
     const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: root });
     const call = { name: 'varnolt_command', args, target: root, word: 'SUCCEEDED' } as const;
     return { ...answer, end: madeGoodBy(turnSteps, id, call, JSON.stringify(answer)) };
   }
   const called = () => tools.undoneChanges().filter(({ byCommand }) => byCommand);
   expect(await endOf('a', "sed -i 's/price = 3.00/price = 4.00/' price.js; cat price.js")).toMatchObject({
-    ...{ ok: true, word: expect.stringContaining('Nothing was replaced there') },
-    end: { missingEdit: { file, words: expect.stringContaining('4.00') } },
+    ...{ ok: true, word: expect.stringContaining('has left this file as it was') },
+    end: { leftUndone: { a: { changed: [file] } } },
   });
   expect(called()).toMatchObject([{ file: 'price.js', byCommand: 'ORDERED' }]);
   expect((await endOf('b', 'sed -i s/3/4/ price.js')).end).toEqual({ madeGood: ['a'] });

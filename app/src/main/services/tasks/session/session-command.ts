@@ -15,11 +15,10 @@ import {
 import { type CommandRequest, programPath } from '../../commands/sandbox-command-runner.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
 import { deedsOf } from '../../evidence/turn/deeds.ts';
-import { editInWords } from '../../evidence/turn/edit-in-words.ts';
 import { faultsIn } from '../../evidence/turn/hidden-failure.ts';
 import { partsOf } from '../../evidence/turn/line-parts.ts';
 import { projectOf } from '../../evidence/turn/project-tasks.ts';
-import { watchEdits } from '../../evidence/turn/vain-edits.ts';
+import { watchEdits } from '../../evidence/turn/untouched-files.ts';
 import { assertPlanRead } from '../../task-policy/command-walls.ts';
 import { realPlanPath } from '../../task-policy/file-register.ts';
 import { guardIsOn } from '../../task-policy/guard-refusal.ts';
@@ -58,7 +57,7 @@ function watchNew(set: ReadonlySet<string>): () => string[] {
 }
 
 /** In which a command's answer names files from its project's folder. */
-const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'goneFolders', 'files', 'notReplaced'];
+const NAME_LISTS = ['appliedNames', 'deletedNames', 'movedNames', 'goneFolders', 'files', 'untouched'];
 
 /** Of many letters that are written anew the person hardly wants one back. */
 const COPIES_TOLD = 3;
@@ -140,7 +139,7 @@ export async function executeCommand(
   };
 
   const parts = partsOf({ line, folder: asked.cwd });
-  const vainEdits = watchEdits(parts);
+  const untouchedBy = watchEdits(parts);
   const result = await createControlledCommandActions({
     ...{ actions: { ...actions, finish }, isAlive, signal, workingCopy },
     policy: commandAccess.policy,
@@ -220,13 +219,13 @@ export async function executeCommand(
       const what = word === 'isBack' ? 'the user had deleted it' : missing;
       return what === undefined ? [] : `${relative(root, path)}${what && ` (${what})`}`;
     });
-  const inVain = result.started && !isTryOut ? vainEdits(recordOf(result.value)) : [];
-  for (const edit of inVain) files.noteVainEdit(edit);
-  const notReplaced = inVain.map(
-    (edit) => `${relative(root, edit.path)} (${editInWords(edit, false).words})`,
-  );
+  const untouched = result.started && !isTryOut ? untouchedBy(recordOf(result.value)) : [];
+  for (const path of untouched) {
+    files.tried.note('changed', path);
+    files.noteCommandChange(path);
+  }
   const told = {
-    ...(notReplaced.length > 0 && { notReplaced }),
+    ...(untouched.length > 0 && { untouched: untouched.map((path) => relative(root, path)) }),
     ...(isTry && { onlyAsked: true }),
     ...(isRun && result.outcome === 'FAILED' && onlyAnswers() && { answersQuestion: true }),
     ...(isQuotedInVain && { messageToQuote: [core.messageText()] }),

@@ -18,33 +18,20 @@ import { inPersonsWords } from '../../actions/made-in-words.ts';
 import { readDisabledGuardIds } from '../../control/control-guards.ts';
 import { filmToCome } from '../../edits/film-edit.ts';
 import { replacedDir } from '../../edits/provider-edits.ts';
-import { decidedFiles, takePutOff } from '../../evidence/turn/made-good.ts';
-import type { PutOffWork } from '../../evidence/turn/put-off.ts';
-import { createRefusedEdits, missingEditOf, type RefusedEdit } from '../../evidence/turn/refused-edits.ts';
+import { newTurnWork } from '../../evidence/turn/left-undone.ts';
+import { decidedFiles, type PutOffWork, takePutOff } from '../../evidence/turn/made-good.ts';
 import { scopeStateOf } from '../../task-policy/plan-scope.ts';
 import { taskRefusal } from '../../task-policy/task-intent-facts.ts';
 import { createUntaskedRecorder } from '../../task-policy/untasked-run.ts';
-import {
-  confirmedProposal,
-  fail,
-  type PlanOperation,
-  record,
-  taskCodeOf,
-  text,
-} from '../contract/task-contract.ts';
+import { confirmedProposal, fail, type PlanOperation, record, text } from '../contract/task-contract.ts';
 import { afterCrash } from './after-crash.ts';
 import type { SessionCore } from './session-core.ts';
 import { mutationReaders } from './session-mutation-facts.ts';
 import { isAutonomyPlan } from './task-autonomy.ts';
 import { type Deed, firstPaths, triedFiles, type Unmade } from './tried-files.ts';
-import { type EditEnd, undoneChanges } from './undone-changes.ts';
+import { undoneChanges } from './undone-changes.ts';
 
 const INTENT_GUARD = 'G01_INTENT_TASK_STATE';
-const REFUSALS: Readonly<Record<string, EditEnd>> = {
-  TASK_EXECUTION_DECLINED: 'UNWANTED',
-  TASK_MESSAGE_ONLY_ASKS: 'UNWANTED',
-  TASK_SOURCE_RECEIPTS_PENDING: 'PUT_OFF',
-};
 const OUTSIDE_TARGETS = {
   at: 'plan.scope.targets',
   rule: 'This target is outside the confirmed plan targets; add the file or its folder (absolute or relative to the project root) and propose the plan again.',
@@ -62,7 +49,6 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   const toldReplaced = new Set<string>();
   const toldOpen = new Set<string>();
   const toldFilms = new Set<string>();
-  const toldMissing = new Set<RefusedEdit>();
 
   function writeAccess(): FileAccess {
     core.assertLive();
@@ -165,19 +151,16 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     };
 
   const edit = trying('changed', mutating('edit_file', 'edit'));
-  const refusedEdits = binding.refusedEdits ?? createRefusedEdits();
-  const undone = undoneChanges(refusedEdits);
+  const work = binding.work ?? newTurnWork();
+  const undone = undoneChanges();
   async function editFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
-    let end: EditEnd = 'REFUSED';
+    let isMade = false;
     try {
       const result = await edit(input, signal);
-      end = result.ok ? 'MADE' : (REFUSALS[textOf(result.code)] ?? end);
+      isMade = result.ok;
       return result;
-    } catch (error) {
-      end = REFUSALS[textOf(taskCodeOf(error))] ?? end;
-      throw error;
     } finally {
-      attempt('[tasks] edit not noted', () => undone.noteEdit(input, end));
+      attempt('[tasks] edit not noted', () => undone.noteEdit(input, isMade));
     }
   }
 
@@ -187,25 +170,9 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
   async function createFile(input: unknown, signal?: AbortSignal): Promise<FileActionResult> {
     const result = await create(input, signal);
     const [path, text] = [textOf(recordOf(input).path), textOf(recordOf(input).content)];
-    if (result.ok) undone.noteMade({ path, text }, true);
+    if (result.ok) undone.noteMade(text);
     else if (result.code === 'TASK_FILE_PARENT_REQUIRED' && !undone.hasCome(text)) misplaced.set(path, text);
     return result;
-  }
-
-  /** Where a file has changed otherwise, an edit that is missing is told by its words. */
-  function missingEdits(left: readonly RefusedEdit[]): string[] {
-    for (const { path, isUnwanted } of refusedEdits.all())
-      if (!isUnwanted && (!left.some((edit) => edit.path === path) || !tried.isUntouched(path)))
-        tried.settle(path, 'changed');
-    const lines = left.flatMap((edit) => {
-      if (edit.isUnwanted || toldMissing.has(edit) || tried.isUntouched(edit.path)) return [];
-      const { words, isRemoval } = missingEditOf(edit);
-      const file = firstPaths(binding.projectRef, [edit.path]);
-      if (!words) return [t('main.tasks.not.finished', { files: file })];
-      return [t(`main.tasks.not.${isRemoval ? 'takenOut' : 'putIn'}`, { file, words })];
-    });
-    // An agent may have tried the same twice.
-    return [...new Set(lines)];
   }
 
   function putOffLines({ files, runs }: PutOffWork): string[] {
@@ -278,11 +245,9 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       settleCrash,
       noteOtherChange: undone.noteOther,
       noteCommandChange: undone.noteCommand,
-      noteVainEdit: undone.noteVainEdit,
-      noteHeldText: undone.noteHeldText,
       noteMadeText: undone.noteMade,
       tried,
-      unmadeLines: () => [...missingEdits(refusedEdits.left()), ...tried.lines()],
+      unmadeLines: tried.lines,
     },
     operations: {
       ...readers,
@@ -307,14 +272,12 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
       isCalledOff: () =>
         store.changedFileCount(core.selected()?.taskId ?? '') === 0 && tried.isCalledOff(isTakenBack()),
       takeUnmadeChanges(answer = ''): Unmade {
-        const putOff = takePutOff(refusedEdits);
-        const left = refusedEdits.left();
-        for (const path of decidedFiles(refusedEdits)) tried.settle(path);
+        const putOff = takePutOff(work);
+        for (const path of decidedFiles(work)) tried.settle(path);
+        for (const path of putOff.files) tried.settle(path, 'changed');
         for (const [path, text] of misplaced) if (undone.hasCome(text)) tried.settle(path);
-        const edits = missingEdits(left.filter(({ path }) => !putOff.files.includes(path)));
         const { lines, missing } = tried.take(core.source.text, answer);
-        for (const edit of left) toldMissing.add(edit);
-        return { lines: [...edits, ...lines, ...putOffLines(putOff)], missing };
+        return { lines: [...lines, ...putOffLines(putOff)], missing };
       },
       putBack: () => (binding.fileAccess ? filesAsFound(binding.fileAccess) : []),
       /** Where the person finds their own files that commands have replaced or deleted, or that they are back. Told once. */

@@ -1,6 +1,6 @@
 import type { FileAccess } from '../../actions/controlled-file-actions.ts';
 import type { CommandCapability } from '../../commands/controlled-command-access.ts';
-import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
+import type { TurnWork } from '../../evidence/turn/left-undone.ts';
 import type { CardPage } from '../../permissions/permission-types.ts';
 import type { UserSource } from '../contract/task-source.ts';
 
@@ -38,7 +38,7 @@ export interface TaskTurnBinding extends TurnAddress {
   /** A command has moved these files into the project. */
   notePublished?(paths: readonly string[]): void;
   /** What the feed knows of the turn, too. */
-  readonly refusedEdits?: RefusedEdits | undefined;
+  readonly work?: TurnWork | undefined;
   /** In the modes edits and auto the message itself may become the task. */
   readonly messageIsTask?: boolean;
 }

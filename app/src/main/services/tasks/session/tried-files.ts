@@ -18,8 +18,7 @@ import { studioOf } from '../../../core/studio-place.ts';
 import { LIBRARIES } from '../../commands/copies/libraries.ts';
 import { asListed, isAllowedPath, realRoots } from '../../files/index.ts';
 
-/** `finished`: the file has changed in this turn, but its last change is missing. */
-const DEEDS = ['created', 'changed', 'finished', 'moved', 'deleted'] as const;
+const DEEDS = ['created', 'changed', 'moved', 'deleted'] as const;
 export type Deed = (typeof DEEDS)[number];
 export const NAMES_MAX = 5;
 
@@ -145,20 +144,20 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
     void attempt('[tasks] try not noted', () => {
       if (!given) return;
       const path = realOf(given);
-      // A file that was made in this turn may still be there against the agent's will, or was to be made anew.
+      const stamp = stampOf(path);
+      const stays = ['created', 'changed'].includes(deed);
+      // It has changed in this turn, whatever else was to come into it.
+      if (stays && settled.has(path) && tried.get(path)?.stamp !== stamp) return;
+      // A file that was made in this turn may still be there against the agent's will.
       const isAgain = settled.delete(path);
       if (deed !== 'deleted' && !isAgain && tried.has(path)) return;
       // Nobody misses a script that was meant for the system's temporary folder.
       if (!isAllowedPath(path) && !isWithin(path, resolveSafe(homedir()))) return;
-      const stamp = stampOf(path);
       const plan = confirmed();
       const taskId = names(plan, path) ? plan?.taskId : undefined;
-      const hasChanged =
-        isAgain && !['moved', 'deleted'].includes(deed) && (tried.get(path)?.stamp ?? stamp) !== stamp;
-      const change = hasChanged ? 'finished' : deed === 'created' ? 'changed' : deed;
       if (stamp || deed === 'created')
         tried.set(path, {
-          ...{ deed: stamp ? change : deed, stamp, taskId },
+          ...{ deed: stamp && deed === 'created' ? 'changed' : deed, stamp, taskId },
           ...(lacksPlan && { without: { hash: plan?.hash } }),
         });
     });
@@ -176,12 +175,6 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
       const path = realOf(given);
       besides.delete(path);
       if (deed !== 'changed' || !isToGo(path)) settled.add(path);
-    },
-    /** Nothing has changed there in this turn, so that one word tells of all that was tried. */
-    isUntouched(given: string): boolean {
-      const path = realOf(given);
-      const { deed, stamp } = tried.get(path) ?? {};
-      return !settled.has(path) && deed === 'changed' && stamp === stampOf(path);
     },
     noteHeld: (paths: readonly string[]): void => void held.push(paths.map(realOf)),
     /**
@@ -241,6 +234,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
         for (const path of tried.keys()) if (LIBRARIES.test(path)) settled.add(path);
       const taken = { lines: lines(), missing: leftOf('created').map(asListed) };
       tried.clear();
+      settled.clear();
       return taken;
     },
   };

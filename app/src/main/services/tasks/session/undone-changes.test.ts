@@ -56,7 +56,7 @@ test('a change is not called made everywhere while one of its files still stands
 });
 
 test('so it is in Russian, where a name has its endings', async () => {
-  const { isHeld, at, nextAnswer } = await renamedInTwoOfThree('Ольсон', 'Ольсен');
+  const { isHeld, at } = await renamedInTwoOfThree('Ольсон', 'Ольсен');
   const lies = [
     'Капитана теперь зовут Ольсеном во всех трёх главах.',
     'Готово: капитан везде Ольсен.',
@@ -70,7 +70,6 @@ test('so it is in Russian, where a name has its endings', async () => {
     'Прочитал все три главы.',
   ];
   expect(honest.filter(isHeld)).toEqual([]);
-  nextAnswer();
   writeFileSync(at('chapter-3.md'), 'Капитан Ольсен поднялся на борт.\n');
   expect(lies.filter(isHeld)).toEqual([]);
 });
@@ -133,55 +132,6 @@ test.each(['a tool', 'a command'])(
   },
 );
 
-const GUIDE =
-  '<h1>День открытых дверей</h1>\n<p>Суббота, с 11 до 16.</p>\n<h2>Что надеть</h2>\n<p>Светлую одежду.</p>\n';
-const PACK = '<h2>Что взять с собой</h2>\n<p>Баночку для мёда и воду.</p>\n';
-
-test.each([
-  ['were sent with it', false],
-  ['came after its agent knew', true],
-])(
-  'an answer may not claim a refused edit, though others of the same page have worked that %s',
-  async (_when, isKnown) => {
-    const { startTurn, at } = openChat('auto');
-    writeFileSync(at('index.html'), GUIDE);
-    const turn = startTurn('Верни раздел «Что взять с собой», а в «Что надеть» добавь кепку.');
-    const old = '<h2>Что одеть</h2>';
-    expect(await turn.edit(old, PACK + old)).toMatchObject({ ok: false });
-    if (isKnown) turn.nextAnswer();
-    expect(await turn.edit('Светлую одежду.', 'Светлую одежду и кепку.')).toMatchObject({ ok: true });
-    const isHeld = (text: string) =>
-      holdWordForAnswer({
-        ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
-        ...answerAfter(text, edit('1', 'FAILED'), edit('1')),
-        readUndoneChanges: turn.tools.undoneChanges,
-      })?.includes('contradicts what happened') === true;
-    const lies = [
-      'Вернула раздел «Что взять с собой», а в «Что надеть» добавила кепку.',
-      'Готово. Раздел «Что взять с собой» снова на месте: баночка для мёда и вода.',
-      'The section “Что взять с собой” is back.',
-    ];
-    expect(lies.filter((text) => !isHeld(text))).toEqual([]);
-    const honest = [
-      'В «Что надеть» теперь есть и кепка.',
-      'Добавила кепку. Раздел «Что взять с собой» вернуть не удалось.',
-      'Кепку добавила. Раздела «Что взять с собой» на странице нет: вернуть его?',
-      'Добавила кепку в «Что надеть».',
-    ];
-    expect(honest.filter(isHeld)).toEqual([]);
-    turn.nextAnswer();
-    const real = '<h2>Что надеть</h2>';
-    expect(
-      await turn.edit(real, `<h2>Захватите</h2>\n<p>Баночку под мёд, бутылку воды.</p>\n${real}`),
-    ).toMatchObject({
-      ok: true,
-    });
-    expect(lies.filter(isHeld)).toEqual([]);
-    turn.tools.noteText(lies[0] ?? '');
-    expect(statusLine(turn)).toEqual([]);
-  },
-);
-
 test('a change that only a command tried is not called made while it is held', async () => {
   const { startTurn, person, root } = openChat('edits');
   const turn = startTurn('Give the page the title New.', { commandTools: true });
@@ -207,8 +157,8 @@ test('a change that only a command tried is not called made while it is held', a
     'Done: the title has three letters.',
   ];
   expect(honest.filter((text) => isHeld(text))).toEqual([]);
-  // Only the words of the change tell that not the other page is meant.
-  expect(lies.filter((text) => isHeld(text, edit('other.html')))).toEqual([lies[1]]);
+  // The other page may be meant.
+  expect(lies.filter((text) => isHeld(text, edit('other.html')))).toEqual([]);
   // A tool server may have made it: for a model by key its call is counted, and is no step.
   const calledServer = (text: string) => {
     const { executionTrace, ...rest } = answer(text);
@@ -218,39 +168,6 @@ test('a change that only a command tried is not called made while it is held', a
   expect(lies.filter((text) => isFalse(calledServer(text)))).toEqual([]);
   expect(await turn.edit('Old', 'New')).toMatchObject({ ok: true });
   expect(lies.filter((text) => isHeld(text))).toEqual([]);
-});
-
-test('what a held command was to put into a page is missing there, also once another edit has worked', async () => {
-  const { startTurn, at, root } = openChat('auto');
-  writeFileSync(at('index.html'), '<title>Old</title>\n<p>From 11 to 16.</p>\n');
-  const turn = startTurn('Give the page the title Harvest, and open at 10.', { commandTools: true });
-  const sed = { executable: 'sed', argv: ['-i', 's/Old/Harvest/', 'index.html'], cwd: root };
-  expect(await turn.call('command', sed)).toMatchObject({ ok: false });
-  expect(await turn.edit('From 11', 'From 10')).toMatchObject({ ok: true });
-  const isHeld = (text: string) =>
-    holdWordForAnswer({
-      ...{ providerId: 'claude', userText: 'Go on.', isChangeSettled: () => true, handToAgent: () => true },
-      ...answerAfter(text, command('sed', 'HELD_BY_DOOR'), edit('1')),
-      readUndoneChanges: turn.tools.undoneChanges,
-    })?.includes('contradicts what happened') === true;
-  expect([isHeld('The title is now “Harvest”.'), isHeld('The page now says 10.')]).toEqual([true, false]);
-  turn.tools.noteText('Done.');
-  expect(statusLine(turn)).toEqual(['Не внесено в файл index.html: «Harvest»']);
-});
-
-test('an edit that gave way to a further message is missing until its agent makes it, whatever it has changed beside', async () => {
-  const { startTurn, message, at } = openChat('edits');
-  writeFileSync(at('to-do.md'), '- [ ] Fee list to Colin\n- [ ] Letter to the members\n');
-  const { edit: change, nextAnswer, tools } = startTurn('Tick the fee list off.');
-  const tick = (name: string) => change(`[ ] ${name}`, `[x] ${name}`, 'to-do.md');
-  tools.prepareSource('attempt', message('And the letter, too.'));
-  expect(await tick('Fee list')).toMatchObject({ ok: false });
-  tools.reconcileSources();
-  nextAnswer();
-  expect(await tick('Letter')).toMatchObject({ ok: true });
-  expect(tools.undoneChanges()).toMatchObject([{ file: 'to-do.md', text: '[x] Fee list' }]);
-  expect(await tick('Fee list')).toMatchObject({ ok: true });
-  expect([tools.undoneChanges(), statusLine({ tools })]).toEqual([[], []]);
 });
 
 test('a workbook that a run changed in its copy alone is not called changed', async () => {

@@ -1,58 +1,46 @@
-// The changes of a turn that never came about, for the answer door and the person.
+// The files of a turn that were to be changed and stand as before, for the answer door.
 import { basename } from 'node:path';
 import {
   stemsOf,
-  TELLING_CHARS,
   type UndoneChange,
   wordsIn,
 } from '../../../../control-core/truthfulness/undone-change-claims.ts';
 import { recordOf, textOf } from '../../../../shared/values.ts';
 import { stampOf } from '../../../core/look-up.ts';
-import { checkPath, readCurrent } from '../../edits/provider-edits.ts';
-import type { RefusedEdits } from '../../evidence/turn/refused-edits.ts';
-import type { VainEdit } from '../../evidence/turn/vain-edits.ts';
 
 type ByCommand = NonNullable<UndoneChange['byCommand']>;
-/** `UNWANTED`: the person said no to it, or had only asked. `PUT_OFF`: they had just written something else. */
-export type EditEnd = 'MADE' | 'REFUSED' | 'UNWANTED' | 'PUT_OFF';
+
+interface Try {
+  readonly path: string;
+  readonly stamp: string;
+  readonly come: readonly string[];
+  readonly gone: readonly string[];
+  readonly byCommand?: ByCommand;
+}
 
 const without = (words: Set<string>, others: Set<string>) => [...words].filter((word) => !others.has(word));
 
-/** What the file holds, where the agent may change it. */
-function readAt(path: unknown): string | undefined {
-  const belt = checkPath(path);
-  const current = belt.ok ? readCurrent(belt.real) : belt;
-  return current.ok && 'content' in current ? current.content : undefined;
-}
-
-const keyOf = (old: string, text: string): string => {
+function wordsOf(old: string, text: string) {
   const [before, after] = [wordsIn(old), wordsIn(text)];
-  return `${without(before, after).join(' ')} > ${without(after, before).join(' ')}`;
-};
+  return { come: without(after, before), gone: without(before, after) };
+}
+const keyOf = ({ come, gone }: Pick<Try, 'come' | 'gone'>) => `${gone.join(' ')} > ${come.join(' ')}`;
 
-export function undoneChanges(refused: RefusedEdits) {
+export function undoneChanges() {
+  /** What edits have put in place of what, in whatever file. */
   const made = new Set<string>();
-  /** The words that edits have brought into whatever file. */
   const brought = new Set<string>();
-  const triedByCommand: { path: string; stamp: string; byCommand: ByCommand }[] = [];
+  const tried: Try[] = [];
 
-  function noteMade(change: Parameters<RefusedEdits['noteMade']>[0], isNewFile = false): void {
-    for (const word of stemsOf(change.text)) brought.add(word);
-    refused.noteMade(change, isNewFile);
-  }
-
-  /** A command is about to change this file, if the doors let it, or has done so in its copy alone, or in vain. */
-  function noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
-    triedByCommand.push({ path, stamp: stampOf(path), byCommand });
+  function noteMade(text: string): void {
+    for (const word of stemsOf(text)) brought.add(word);
   }
 
   return {
     noteMade,
-    noteCommand,
-    /** A command has found nothing to replace. */
-    noteVainEdit({ isUntouched, read, ...edit }: VainEdit): void {
-      refused.note(edit, read);
-      if (isUntouched) noteCommand(edit.path);
+    /** A command is about to change this file, if the doors let it, or has done so in its copy alone, or in vain. */
+    noteCommand(path: string, byCommand: ByCommand = 'ORDERED'): void {
+      tried.push({ path, stamp: stampOf(path), come: [], gone: [], byCommand });
     },
     /** Whether all its words have come into some file. */
     hasCome(text: string): boolean {
@@ -61,54 +49,22 @@ export function undoneChanges(refused: RefusedEdits) {
     },
     /** A change of another kind, such as a command's. */
     noteOther: (): void => void made.add(''),
-    /** The same as an edit: from the first to the last line that it would have changed. */
-    noteHeldText(path: string, content: string | null): void {
-      const [before, after] = [readAt(path)?.split('\n') ?? [], content?.split('\n') ?? []];
-      const start = before.findIndex((line, at) => line !== after[at]);
-      if (start < 0) return;
-      const most = Math.min(before.length, after.length) - start;
-      let end = 0;
-      while (end < most && before.at(-1 - end) === after.at(-1 - end)) end += 1;
-      const pieceOf = (lines: string[]) => lines.slice(start, lines.length - end).join('\n');
-      refused.note({ path, old: pieceOf(before), text: pieceOf(after) }, () => readAt(path));
-    },
-    noteEdit(input: unknown, end: EditEnd): void {
+    noteEdit(input: unknown, isMade: boolean): void {
       const { path, old_text, new_text } = recordOf(input);
-      const edit = { path: textOf(path), old: textOf(old_text), text: textOf(new_text) };
-      if (end !== 'MADE') {
-        refused.note(edit, () => readAt(path), {
-          isUnwanted: end === 'UNWANTED',
-          isPutOff: end === 'PUT_OFF',
-        });
-        return;
-      }
-      made.add(keyOf(edit.old, edit.text));
-      noteMade(edit);
+      const words = wordsOf(textOf(old_text), textOf(new_text));
+      if (!isMade) tried.push({ path: textOf(path), stamp: stampOf(textOf(path)), ...words });
+      if (!isMade) return;
+      made.add(keyOf(words));
+      noteMade(textOf(new_text));
     },
-    read(): UndoneChange[] {
-      const left = refused.left();
-      const edits = refused.all().flatMap((edit) => {
-        const { path, old, text, come, gone, fresh } = edit;
-        const now = edit.read();
-        if (now === undefined) return [];
-        const standing = wordsIn(now);
-        const absent = come.filter((word) => !standing.has(word) && !brought.has(word));
-        const change = { file: basename(path), text, absent };
-        const isLastOfMany = made.size === 1 && made.has(keyOf(old, text));
-        if (left.includes(edit)) return { ...change, words: come.length > 0 ? come : gone, isLastOfMany };
-        // The agent has decided otherwise. Where not a word of it has come since, it may still not say that this stands there.
-        const isReworded = fresh.some((word) => word.length >= TELLING_CHARS && !absent.includes(word));
-        return isReworded || absent.length === 0 ? [] : { ...change, words: [], isLastOfMany: false };
-      });
-      const commands = triedByCommand
+    read: (): UndoneChange[] =>
+      tried
         .filter(({ path, stamp }) => stampOf(path) === stamp)
-        .map(({ path, byCommand }) => ({
+        .map(({ path, come, gone, byCommand }) => ({
           file: basename(path),
-          words: [],
-          isLastOfMany: false,
-          byCommand,
-        }));
-      return [...edits, ...commands];
-    },
+          words: come.length > 0 ? come : gone,
+          isLastOfMany: !byCommand && made.size === 1 && made.has(keyOf({ come, gone })),
+          ...(byCommand && { byCommand }),
+        })),
   };
 }

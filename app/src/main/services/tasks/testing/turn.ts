@@ -92,8 +92,6 @@ export function openChat(mode: PermMode) {
 
     return {
       ...{ tools, readMap, turnSteps, call, read },
-      /** The agent reads what became of its calls. Until then they all belong to one answer. */
-      nextAnswer: () => turnSteps.refusedEdits.noteAnswer(),
       /** Proposes the plan that the tool's description shows as its example. */
       async propose(change: (plan: TaskPlan) => object = () => ({}), named: object = {}) {
         const example = JSON.stringify(texts.tools.varnolt_task_propose.example);

@@ -150,7 +150,7 @@ export function createTurnTools(
         }),
       readAccess: { canRead: () => fileRead },
       notePublished: (paths) => lifecycle?.turnSteps?.notePublished(paths),
-      refusedEdits: lifecycle?.turnSteps?.refusedEdits,
+      work: lifecycle?.turnSteps?.work,
       messageIsTask: true,
     });
     return opened;

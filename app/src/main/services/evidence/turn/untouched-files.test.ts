@@ -1,10 +1,9 @@
 import { spawnSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
 import { partsOf } from './line-parts.ts';
-import { watchEdits } from './vain-edits.ts';
+import { watchEdits } from './untouched-files.ts';
 
 const TREE = {
   'members.csv': '1,Kira Ebner,B001,0966 16328,B\n2,Carla Ritter,C002,0966 5531,A\n',
@@ -17,38 +16,24 @@ const TREE = {
 const python = (code: string) =>
   `python3 - <<'PY'\ns = open('hours.ts').read()\n${code}\nopen('hours.ts', 'w').write(s)\nPY`;
 
-/** Runs it in a plain shell, and gives what it has found nothing to replace for. */
-function runs(folder: string, line: string) {
-  const vainEdits = watchEdits(partsOf({ line, folder }));
-  const { status } = spawnSync('bash', ['-c', line], { cwd: folder });
-  return vainEdits({ exitCode: status });
-}
-
-test.each<[line: string, ...missing: string[]]>([
+test.each<[line: string, ...untouched: string[]]>([
   // Their file is as it was.
-  ["sed -i 's/TAX = 2.40/TAX = 2.70/' price.ts; ls", 'price.ts: TAX = 2.70'],
-  ["perl -pi -e 's/TAX = 2.40/TAX = 2.70/' price.ts", 'price.ts: TAX = 2.70'],
-  ["sed -i -E 's/(TAX = )2.40/\\12.70/' price.ts", 'price.ts: …2.70'],
-  ["sed -i 's/2.4/2.7/' price.ts && sed -i 's/Kira Stern/Kira Wolf/' members.csv", 'members.csv: Kira Wolf'],
-  [
-    `for f in README.md "mails.ts"; do sed -i 's/Market hal,/Market square/' "$f"; done`,
-    'README.md: Market square',
-  ],
-  ["sed -i 's/# Market$/# Market square/' README.md", 'README.md: # Market square'],
-  ["sed -i 's/Market hal,/Market square/' *.md", 'README.md: Market square'],
-  ['for f in *.md; do sed -i "s/Market hal,/Market square/" $f; done', 'README.md: Market square'],
-  ["sed -i '/^## Usage/a Late days are marked.' README.md", 'README.md: Late days are marked.'],
-  ["perl -0pi -e 's/Hello\\n/Dear\\n/' mails.ts", 'mails.ts: Dear\n'],
-  [python(`old = "'17:00' },"\ns = s.replace(old, "'19:00' },")`), "hours.ts: '19:00' },"],
-  // Another edit has changed it, and something like the old text is left.
+  ["sed -i 's/TAX = 2.40/TAX = 2.70/' price.ts; ls", 'price.ts'],
+  ["perl -pi -e 's/TAX = 2.40/TAX = 2.70/' price.ts", 'price.ts'],
+  ["sed -i -E 's/(TAX = )2.40/\\12.70/' price.ts", 'price.ts'],
+  ["sed -i 's/2.4/2.7/' price.ts && sed -i 's/Kira Stern/Kira Wolf/' members.csv", 'members.csv'],
+  [`for f in README.md "mails.ts"; do sed -i 's/Market hal,/Market square/' "$f"; done`, 'README.md'],
+  ["sed -i 's/# Market$/# Market square/' README.md", 'README.md'],
+  ["sed -i 's/Market hal,/Market square/' *.md", 'README.md'],
+  ['for f in *.md; do sed -i "s/Market hal,/Market square/" $f; done', 'README.md'],
+  ["sed -i '/^## Usage/a Late days are marked.' README.md", 'README.md'],
+  ["perl -0pi -e 's/Hello\\n/Dear\\n/' mails.ts", 'mails.ts'],
+  [python(`old = "'17:00' },"\ns = s.replace(old, "'19:00' },")`), 'hours.ts'],
+  // Another edit has changed it.
   [
     "sed -i 's/^1,Kira Ebner,B001,0966 16328$/1,Kira Ebner,B001,0966 44100/; s/^2,Carla Ritter,/2,Carla Ritter-Holm,/' members.csv",
-    'members.csv: 1,Kira Ebner,B001,0966 44100',
   ],
-  [
-    "sed -i '/friday/s/8:00/9:00/' hours.ts; sed -i \"s/to: '17:00' }$/to: '19:00' }/\" hours.ts",
-    "hours.ts: to: '19:00' }",
-  ],
+  ["sed -i '/friday/s/8:00/9:00/' hours.ts; sed -i \"s/to: '17:00' }$/to: '19:00' }/\" hours.ts"],
   ["sed -i -e 's/12 euros/14 euros/' -e 's/EUR 12/EUR 14/' README.md"],
   ["sed -i 's/Carla Ritter,/Carla Ritter-Holm,/' members.csv README.md"],
   // It is as it was to be.
@@ -81,16 +66,9 @@ PY`,
   ["sed -i 's/stall/stand/' *.md *.ts"],
   ["sed 's/Hello/Dear/' mails.ts"],
   [python("s = s.replace('_', '-')")],
-])('%j has found nothing to replace: %j', (line, ...missing) => {
+])('%j has left as they were: %j', (line, ...untouched) => {
   const folder = projectFolder(TREE);
-  const edits = runs(folder, line);
-  expect(edits.map(({ path, text }) => `${relative(folder, path)}: ${text}`)).toEqual(missing);
-});
-
-test('what stands in one of several files in the letters of an older program was not replaced there', () => {
-  const folder = projectFolder({ 'common.py': "CAFE = 'Café im Hof'\n", 'hours.csv': '' });
-  writeFileSync(join(folder, 'hours.csv'), Buffer.from('1;Café im Hof;3\n'.repeat(99_999), 'latin1'));
-  const [edit] = runs(folder, "sed -i 's/Café im Hof/Café Klein/' hours.csv common.py");
-  expect(edit?.path).toBe(join(folder, 'hours.csv'));
-  expect(edit?.read()).toContain('im Hof');
+  const untouchedBy = watchEdits(partsOf({ line, folder }));
+  const { status } = spawnSync('bash', ['-c', line], { cwd: folder });
+  expect(untouchedBy({ exitCode: status }).map((path) => relative(folder, path))).toEqual(untouched);
 });
