@@ -7,7 +7,7 @@ import { leftAs } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
-import { isOwnFile } from './own-files.ts';
+import { isNewInAnswer } from './own-files.ts';
 import { isOwnWriting, isWorkedIn } from './own-output.ts';
 import { writtenBeside } from './person-runs.ts';
 
@@ -61,7 +61,7 @@ async function formulasOfNewBooks(turn: FileTurn, changes: readonly CopyChange[]
       made &&
       !made.isGone &&
       /\.xls[mx]$/i.test(path) &&
-      (operation === 'create_file' || isOwnFile(turn.made, path)),
+      (operation === 'create_file' || isNewInAnswer(turn, path)),
   );
   const read = books.slice(0, READ_MAX).map(async (change) => {
     const at = change.made?.at ?? '';
@@ -82,12 +82,12 @@ export async function withLettersRead(
   const ofRun = leftByRun(changes);
   // A script makes its letters as before. A line of the agent's own may change more in them than was ordered.
   const isByLine = ({ path, outputKind, isSame }: CopyChange) =>
-    !outputKind && !isSame && !/\.pdf$/i.test(path) && !isOwnFile(turn.made, path);
+    !outputKind && !isSame && !/\.pdf$/i.test(path) && !isNewInAnswer(turn, path);
   const isOwn = (change: CopyChange) => isByLine(change) && TELLS_ALL.test(change.path);
   // A program that adds rows moves none of the formulas that they have put there.
   const mayMove = ({ path, work }: CopyChange) => work?.isThere === true && /\.(?:xls[mx]|ods)$/i.test(path);
   const mayLeave = (change: CopyChange) =>
-    (isOwn(change) || mayMove(change)) && !isOwnFile(turn.made, change.path);
+    (isOwn(change) || mayMove(change)) && !isNewInAnswer(turn, change.path);
   const shown = letters.filter((change) => turn.isWatched() || isByLine(change) || mayMove(change));
   const byHand = shown.filter((change) => !ofRun.has(change));
   const first = [...new Set([...byHand, ...shown])].slice(0, READ_MAX);

@@ -65,6 +65,12 @@ const digestOf = (path: string): string | undefined => {
 export const isOwnFile = (made: OwnFiles, path: string): boolean =>
   made.get(path) !== undefined && made.get(path) === digestOf(path);
 
+/** Made since the answer began, maybe before the person wrote into it: they never had anything of their own there. */
+export const isNewInAnswer = (
+  { made, madeBefore }: Readonly<Record<'made' | 'madeBefore', OwnFiles>>,
+  path: string,
+): boolean => [made, madeBefore].some((own) => isOwnFile(own, path));
+
 /** A folder is the agent's own only with all that lies in it. Those inside come first. */
 function ownIn(made: OwnFiles, path: string): string[] | undefined {
   const left = made.get(path);

@@ -14,7 +14,7 @@ import { runKindOf } from '../task-policy/run-kind.ts';
 import { leftAs, notesOf, stateOf } from './agents-left.ts';
 import type { FileAccess, OwnFiles } from './file-access.ts';
 import type { CopyChange } from './manifest.ts';
-import { isOwnFile, noteOwnWrite } from './own-files.ts';
+import { isNewInAnswer, noteOwnWrite } from './own-files.ts';
 
 const FILES = 10_000;
 
@@ -87,9 +87,9 @@ export function ownPrograms({ instanceId, written, readMap }: OfTurn): string[] 
 
 /** A program of the person writes as they want it, and in its own new files the agent is free. */
 export const isOwnWriting = (
-  turn: OfTurn & Pick<FileAccess, 'made'>,
+  turn: OfTurn & Pick<FileAccess, 'made' | 'madeBefore'>,
   { path, outputKind }: CopyChange,
-): boolean => (!outputKind || ownPrograms(turn).length > 0) && !isOwnFile(turn.made, path);
+): boolean => (!outputKind || ownPrograms(turn).length > 0) && !isNewInAnswer(turn, path);
 
 /**
  * A script deletes a file of the person, and the agent may have written it for that in this answer, or a line of
@@ -194,8 +194,9 @@ export function noteOwnOutput(
     written,
     found,
     made: ownFiles,
+    madeBefore,
     readMap,
-  }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made' | 'readMap'>,
+  }: Pick<FileAccess, 'instanceId' | 'written' | 'found' | 'made' | 'madeBefore' | 'readMap'>,
   changes: readonly CopyChange[],
 ): void {
   const own = readMap.ownChanges();
@@ -211,6 +212,7 @@ export function noteOwnOutput(
     // Of a letter that only moves the bytes are not here.
     const revision = made?.hash ?? (isWhole ? written.get(movedFrom ?? '') : undefined) ?? sha256Hex(content);
     written.set(path, revision);
+    if (beforeRevision && madeBefore.get(path) === beforeRevision) madeBefore.set(path, revision);
     if (beforeRevision && !found.has(path)) found.set(path, beforeRevision);
     // What a command changes in a known text, the read map notes.
     const isNoted = isMadeKind(path) || isData(path) || operation === 'create_file';

@@ -22,7 +22,7 @@ import {
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
-import { isOwnFile } from './own-files.ts';
+import { isNewInAnswer } from './own-files.ts';
 import { isOwnWriting } from './own-output.ts';
 
 /** The form of its values shows in the first rows of a table. */
@@ -108,7 +108,7 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
   for (const { cells: inSheets, ...change } of changes) {
     const { path, operation, made } = change;
     const isText = !made || (made.lines !== undefined && !made.isGone);
-    const mayBeSpoiled = operation === 'edit_file' && isText && !isOwnFile(turn.made, path);
+    const mayBeSpoiled = operation === 'edit_file' && isText && !isNewInAnswer(turn, path);
     let spoiled: Spoiled = inSheets ? { cells: inSheets } : {};
     if (mayBeSpoiled && looked++ < TABLES_MAX) {
       await breathe();

@@ -516,6 +516,22 @@ test('a list that somebody has sorted since the agent looked into it is changed 
   expect(await later('cat next > pay.xlsx')).toMatchObject({ ok: true });
 });
 
+test('of a table that is new in this answer no changed row is told, also after you have written into it', async () => {
+  const { run, message, tools } = openCommands('auto', 'Make a table of the openings.');
+  const rows = Array.from({ length: 9 }, (_, n) => `${n};${n % 2 ? 'door' : 'window'};${n * 10}\n`).join('');
+  await run(`cat > openings.csv <<'ROWS'\nno;kind;width\n${rows}ROWS`);
+  tools.prepareSource('second', message('Only the windows, please.'));
+  tools.reconcileSources();
+  for (const line of ['/door/d', 's/0$/5/']) {
+    const answer = await run(`sed -i '${line}' openings.csv`);
+    expect(answer).toMatchObject({ ok: true, value: { appliedNames: ['openings.csv'] } });
+    expect(answer.word).toBeUndefined();
+  }
+  const send = vi.fn(() => true);
+  tools.reportStatus(tools.captureStatus(), 'turn', send, () => true);
+  expect(JSON.stringify(send.mock.calls)).not.toContain('openings.csv –');
+});
+
 test('a letter that a command reads in another encoding keeps its umlauts', async () => {
   const { run, at, readMap } = openCommands('auto');
   const letter = 'Grüße aus Köln,\nAda\n';

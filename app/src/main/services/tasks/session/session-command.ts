@@ -5,7 +5,7 @@ import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { noteLook } from '../../actions/chat-looks.ts';
-import { isOwnFile } from '../../actions/own-files.ts';
+import { isNewInAnswer, isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
@@ -128,7 +128,7 @@ export async function executeCommand(
     root,
     named,
     ownPrograms: ownPrograms(fileAccess),
-    isOwnFile: (path) => [fileAccess.made, fileAccess.madeBefore].some((made) => isOwnFile(made, path)),
+    isOwnFile: (path) => isNewInAnswer(fileAccess, path),
     async publish(changes, publication) {
       const all = { changes, publication, controller, impact, isRun };
       const published = await publishChanges(core, files, all);
