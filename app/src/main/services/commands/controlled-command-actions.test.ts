@@ -29,7 +29,7 @@ import { NO_TASK, YES } from '../doors/testing/turn.ts';
 import { replacedDir } from '../edits/provider-edits.ts';
 import { enable } from '../evidence/project/testing/enabled-project.ts';
 import { gitProject, projectFolder } from '../evidence/project/testing/project-folder.ts';
-import { appAnswerOutcome, commandEnd } from '../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome, commandEnd } from '../evidence/turn/workspace-answer.ts';
 import { configureDocReaders, rememberProjects } from '../files/index.ts';
 import { documentReaders } from '../files/testing/document-readers.ts';
 import { docxLines, docxTable, docxWith, savedIn, xlsxWith } from '../files/testing/documents.ts';

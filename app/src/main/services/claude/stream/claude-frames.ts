@@ -2,8 +2,8 @@ import { listOf, parseRecord, recordOf, textOf } from '../../../../shared/values
 import { SAFE_ARG } from '../../../core/safe/index.ts';
 import { missingNotes } from '../../engines/tool-labels.ts';
 import { allTextOf, soleTextOf } from '../../evidence/reads/claude-blocks.ts';
-import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
 import { madeGoodBy } from '../../evidence/turn/made-good.ts';
+import { commandEnd } from '../../evidence/turn/workspace-answer.ts';
 import { SHOT_TOOL, shotEvent } from '../../mcp/computer/saved-shots.ts';
 import { blocksOf, type Frame, writerOf } from '../claude-types.ts';
 import { keepEarlyAnswer } from '../run/claude-answer-door.ts';

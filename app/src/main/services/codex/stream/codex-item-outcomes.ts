@@ -1,12 +1,12 @@
 import { isAbsolute } from 'node:path';
 import type { StepOutcome } from '../../../../shared/turn-events.ts';
 import { isRecord, listOf, recordOf, textOf } from '../../../../shared/values.ts';
-import { appAnswerOutcome, commandEnd, trialOutcome } from '../../evidence/turn/claude-task-actions.ts';
 import { lookSaidNo } from '../../evidence/turn/exit-answer.ts';
 import { hidesFailedRun } from '../../evidence/turn/hidden-failure.ts';
 import { lookWentWell } from '../../evidence/turn/look-answer.ts';
 import type { StepWord } from '../../evidence/turn/turn-steps.ts';
 import { isWorkspaceTool, pathsOfCall } from '../../evidence/turn/watched-turn.ts';
+import { appAnswerOutcome, commandEnd, trialOutcome } from '../../evidence/turn/workspace-answer.ts';
 import type { Frame } from '../server/codex-frames.ts';
 import { PICTURE_TOOL } from '../turn/codex-picture-tool.ts';
 import { cmdShellBody } from './codex-cmd-labels.ts';

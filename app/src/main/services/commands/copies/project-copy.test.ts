@@ -19,7 +19,7 @@ import { canKillDisks, dyingShare } from '../../../../../test/dead-disk.ts';
 import { tempFolder } from '../../../../../test/temp-folder.ts';
 import type { CopyChange } from '../../actions/manifest.ts';
 import { gitProject, writeTree } from '../../evidence/project/testing/project-folder.ts';
-import { commandEnd } from '../../evidence/turn/claude-task-actions.ts';
+import { commandEnd } from '../../evidence/turn/workspace-answer.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import { createSandboxCommandRunner } from '../sandbox-command-runner.ts';
 import { useRealWorker } from '../testing/real-worker.ts';

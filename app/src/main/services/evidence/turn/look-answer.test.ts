@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { shownCommandOutcome } from '../../codex/stream/codex-item-outcomes.ts';
-import { trialOutcome } from './claude-task-actions.ts';
+import { trialOutcome } from './workspace-answer.ts';
 
 test.each([
   ['diff a.css b.css', 1, '1c1\n< red\n---\n> blue\n', 'SUCCEEDED'],

@@ -7,10 +7,8 @@ import { stampOf } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
-import { lostPlacesOf, passedOnTrial, placesOf } from './claude-task-actions.ts';
 import { type Deed, deedsOf, isOwnScript, isSameDeed, ranWithin } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
-import { bareToolName } from './g11-step-marks.ts';
 import {
   type Done,
   inWords,
@@ -23,9 +21,11 @@ import {
 import { type Part, partsOf } from './line-parts.ts';
 import { lineOfCall } from './look-answer.ts';
 import { projectOf } from './project-tasks.ts';
+import { bareToolName } from './step-marks.ts';
 import { type TestRun, testRunOf, withFaults } from './test-runs.ts';
 import type { EndedCall, TurnSteps } from './turn-steps.ts';
 import { failedParts, undoneParts } from './undone-parts.ts';
+import { lostPlacesOf, passedOnTrial, placesOf } from './workspace-answer.ts';
 import { filesOf, type WrittenFiles } from './written-files.ts';
 
 type Turn = Pick<TurnSteps, 'noteMadeGood' | 'work'>;

@@ -16,8 +16,8 @@ import {
 import { listOf, textOf } from '../../../../shared/values.ts';
 import { looksInto } from '../reads/file-looks.ts';
 import { callFingerprint, keysOf, targetFingerprints } from './call-fingerprint.ts';
-import { engineToolRefOf, stepMarksOf } from './g11-step-marks.ts';
 import { type EndedRun, hasFailed } from './run-codes.ts';
+import { engineToolRefOf, stepMarksOf } from './step-marks.ts';
 import { hasRootCauseLine } from './turn-rca-lines.ts';
 
 export type PathTest = (path: string) => boolean;

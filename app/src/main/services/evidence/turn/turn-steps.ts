@@ -19,9 +19,9 @@ import { listOf, textOf } from '../../../../shared/values.ts';
 import { isSecretFile, resolveSafe } from '../../../core/safe/index.ts';
 import { callFingerprint, keysOf } from './call-fingerprint.ts';
 import { createCallHistory, type ReachOf } from './call-history.ts';
-import { bareToolName, runsTests, startsApp } from './g11-step-marks.ts';
 import { newTurnWork } from './left-undone.ts';
 import type { EndedRun } from './run-codes.ts';
+import { bareToolName, runsTests, startsApp } from './step-marks.ts';
 import {
   createTraceRecorder,
   type PathTest,

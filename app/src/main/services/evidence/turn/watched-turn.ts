@@ -8,7 +8,7 @@ import { toolPathOperands } from '../../access/tool-input.ts';
 import { createReadMap, type ReadMap } from '../reads/agent-read-map.ts';
 import { reachOf } from './attempt-targets.ts';
 import { keysOf } from './call-fingerprint.ts';
-import { bareToolName } from './g11-step-marks.ts';
+import { bareToolName } from './step-marks.ts';
 import { resetSteps, type StepScope } from './turn-steps.ts';
 
 const readMaps = new WeakMap<object, ReadMap>();

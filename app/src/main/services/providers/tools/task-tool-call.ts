@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import texts from '../../../../../data/task-tools.json' with { type: 'json' };
 import { recordOf } from '../../../../shared/values.ts';
-import { hasDoneItsWork, isPublicationHeld } from '../../evidence/turn/claude-task-actions.ts';
 import { runsIn } from '../../evidence/turn/run-codes.ts';
 import type { ToolResultFacts } from '../../evidence/turn/trace-recorder.ts';
+import { hasDoneItsWork, isPublicationHeld } from '../../evidence/turn/workspace-answer.ts';
 import type { TurnTools } from '../../tasks/tools/turn-tools.ts';
 import type { ToolInput, ToolResult } from './tool-types.ts';
 

@@ -8,7 +8,7 @@ import { setUiLang } from '../../../core/i18n.ts';
 import { useRealWorker } from '../../commands/testing/real-worker.ts';
 import { backupDir } from '../../edits/provider-edits.ts';
 import { withTakenBack } from '../../evidence/reads/taken-back.ts';
-import { appAnswerOutcome } from '../../evidence/turn/claude-task-actions.ts';
+import { appAnswerOutcome } from '../../evidence/turn/workspace-answer.ts';
 import { openChat, PAGE, statusLine } from '../testing/turn.ts';
 
 beforeAll(useRealWorker);
