@@ -191,6 +191,11 @@ export const filesStrings: Strings = {
     en: 'All files',
     hy: 'Բոլոր ֆայլերը',
   },
+  'main.files.notAdded': {
+    ru: 'Проект не добавлен',
+    en: 'The project was not added',
+    hy: 'Նախագիծը չի ավելացվել',
+  },
   'main.files.secretsBlockedTitle': {
     ru: 'Файлы с секретами не прикреплены',
     en: 'Files with secrets were not attached',

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
 import { callHere, callWith } from '../../core/safe/patient-fs.ts';
 import { fillDisk } from '../files/testing/full-disk.ts';
@@ -57,14 +57,13 @@ test('a folder that a link has replaced is open no more, also after a restart, u
   expect(leadsElsewhere(one)).toBe(false);
 });
 
-test('a folder that was chosen while the disk was full is known after a restart, once there was room', () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
+test('a folder that is chosen while the disk is full is refused, and taken once there is room', () => {
   gate([one]);
   fillDisk(data(''));
-  approve(two);
+  expect(() => approve(two)).toThrow('ENOSPC');
+  expect(isApprovedRoot(two)).toBe(false);
   callWith(callHere);
-  vi.runOnlyPendingTimers();
+  approve(two);
   restart();
   expect([one, two].map((path) => isApprovedRoot(path))).toEqual([true, true]);
 });

@@ -20,23 +20,26 @@ let cache: Store | undefined;
 let strict = false;
 /** The list could not be read this time: it is set aside before another one takes its place. */
 let unread = false;
-/** Until a full disk has room again. */
-const AGAIN_MS = 10_000;
-let again: NodeJS.Timeout | undefined;
 
 export function init(deps: { readonly seal?: Seal }): void {
   seal = deps.seal;
   cache = undefined;
   strict = false;
   unread = false;
-  clearTimeout(again);
-  again = undefined;
 }
 
-/** Adds a folder that the person chose in a way the window can't fake. */
+/** Adds a folder that the person chose in a way the window can't fake. Throws when the disk doesn't take the list. */
 export function approve(path: string): void {
   const store = load();
-  if (add(store, [path])) save(store);
+  const { roots } = store;
+  if (!add(store, [path])) return;
+  try {
+    save(store);
+  } catch (error) {
+    // Open until the next start, it would be called missing then.
+    store.roots = roots;
+    throw error;
+  }
 }
 
 export function isApprovedRoot(path: string, real = resolveSafe(path)): boolean {
@@ -61,10 +64,10 @@ export function gate(
     if (asked.length + seeds.length === 0) return { accepted: [], rejected: [] };
     store.initialized = true;
     add(store, [...asked, ...seeds], realOf);
-    save(store);
+    keep(store);
     return { accepted: asked, rejected: [] };
   }
-  if (store.roots.length === 0 && !strict && add(store, seeds, realOf)) save(store);
+  if (store.roots.length === 0 && !strict && add(store, seeds, realOf)) keep(store);
   const accepted = asked.filter((path) => isApprovedRoot(path, realOf(path)));
   return { accepted, rejected: asked.filter((path) => !accepted.includes(path)) };
 }
@@ -147,18 +150,19 @@ function quarantine(): void {
   }
 }
 
-/** While it can't be saved, the person's choice holds for as long as the workspace runs. */
 function save(store: Store): void {
-  clearTimeout(again);
   if (unread) quarantine();
   unread = false;
+  writeSealed(storeFile(), JSON.stringify(store), 0o600, seal);
+  if (store.initialized) mark();
+}
+
+/** What the window's own lists have added they add again at the next start. */
+function keep(store: Store): void {
   try {
-    writeSealed(storeFile(), JSON.stringify(store), 0o600, seal);
-    again = undefined;
-    if (store.initialized) mark();
+    save(store);
   } catch (error) {
-    if (!again) tell('не удалось сохранить реестр корней:', error);
-    again = setTimeout(save, AGAIN_MS, store).unref();
+    tell('не удалось сохранить реестр корней:', error);
   }
 }
 

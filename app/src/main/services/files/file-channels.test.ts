@@ -42,6 +42,7 @@ const fork = () => {
 
 let dir: string;
 let approved: string[];
+let isFull: boolean;
 /** What the person picks in the next dialog. */
 let picked: string[];
 /** Where that dialog opened. */
@@ -60,6 +61,7 @@ beforeEach(() => {
     mkdirSync(join(dir, folder), { recursive: true });
   vi.stubEnv('VARNOLT_USER_DATA', join(dir, 'data'));
   [approved, picked, told, kept, channels] = [[], [], [], [], new Map()];
+  isFull = false;
   const window = { isDestroyed: () => false, webContents: { send: () => {} } };
   const handle = (channel: string, answer: (event: string, ...args: never[]) => unknown) =>
     channels.set(channel, answer as Answer);
@@ -80,7 +82,10 @@ beforeEach(() => {
       getEnabledRoots: () => [project()],
       getAwayRoots: () => [join(dir, 'stick')],
       getDocumentsDir: () => join(dir, 'documents'),
-      approveRoot: (path) => approved.push(path),
+      approveRoot(path) {
+        if (isFull) throw Object.assign(new Error(''), { code: 'ENOSPC' });
+        approved.push(path);
+      },
       isApprovedRoot: (path) => approved.includes(path),
       leadsElsewhere: () => false,
       namedAlike: (path) =>
@@ -144,6 +149,13 @@ test.each([
   markSilent(join(dir, 'silent'));
   await ask('chooseProject', lost && join(dir, lost));
   expect(startedAt).toBe(join(dir, start));
+});
+
+test('a project that a full disk does not take is not added, and the person reads why', async () => {
+  picked = [join(dir, 'outside')];
+  isFull = true;
+  expect(await ask('chooseProject')).toBe(null);
+  expect(told).toMatchObject([{ message: t('main.files.notAdded'), detail: t('main.files.diskFull') }]);
 });
 
 test('only folders that the person chose are known to exist', async () => {

@@ -75,8 +75,17 @@ export function register<Event, Window extends WindowHandle>(
   }
 
   function approve(folder: string | null): string | null {
-    if (folder) deps.approveRoot(folder);
-    return folder;
+    if (!folder) return null;
+    try {
+      deps.approveRoot(folder);
+      return folder;
+    } catch (error) {
+      const window = getMainWindow();
+      const message = t('main.files.notAdded');
+      const box = { title: message, message, detail: whyNotSaved(error), buttons: [t('main.files.gotIt')] };
+      if (window) void dialog.showMessageBox(window, { type: 'info', ...box });
+      return null;
+    }
   }
 
   async function attach(paths: readonly string[], extractDocs: unknown): Promise<AttachmentRecord[]> {
