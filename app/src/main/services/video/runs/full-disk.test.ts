@@ -204,7 +204,7 @@ test.each(Object.entries(SECTIONS))(
 );
 
 test.each(Object.entries(SECTIONS))(
-  'a paid %s that is fetched on a full disk is still only to be fetched',
+  'a paid %s that is fetched on a disk that stays full comes home after a second restart, too',
   async (_what, { folder, job, run, list }) => {
     const s = openVideoStudio(service, 'wavespeed');
     await s.mediaLimits({ threshold: 1 });
@@ -225,11 +225,15 @@ test.each(Object.entries(SECTIONS))(
       import('../../../core/safe/patient-fs.ts'),
     ]);
     full.fillDisk(s.project);
-    expect(await next[run]('again', s.dir, {} as never, { jobPath })).toMatchObject({ ok: false });
+    const again = next[run]('again', s.dir, {} as never, { jobPath });
+    const waits = expect.objectContaining({ type: 'waits', for: 'disk' });
+    await expect.poll(() => next.events).toContainEqual(waits);
+    next.quitAll();
+    await again;
     disk.callWith(disk.callHere);
-    await vi.advanceTimersByTimeAsync(30_000);
-    await expect.poll(() => next[list](s.dir)).toMatchObject({ jobs: [{}] });
-    expect(await next[list](s.dir)).toMatchObject({ jobs: [card] });
+    const last = await startAgain(next, s.project);
+    await expect.poll(() => jsonAt(jobPath).status).toBe('done');
+    expect([await last[list](s.dir), service.bill.length]).toMatchObject([{ jobs: [] }, 1]);
   },
 );
 
