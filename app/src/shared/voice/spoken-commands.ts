@@ -201,17 +201,19 @@ const isWithinSentence = (before: string): boolean => /[\p{L}\p{N},;:)»”]$/u.
 export const uncapitalized = (text: string): string => text.slice(0, 1).toLowerCase() + text.slice(1);
 
 const FIRST_SIGN = new RegExp(
-  `^(?:(?:Запятая|Двоеточие|Новая строка|Новый абзац) (?!мне|лучше|можно|надо|${EDITS})[а-яё]` +
-    '|(?:Comma|Colon|New line|New paragraph) (?:I|we|you|he|she|it|they|the|please)\\b)',
+  `^(?:(?:Запятая|Двоеточие) (?!мне|лучше|можно|надо|${EDITS})[а-яё]` +
+    '|(?:Comma|Colon) (?:I|we|you|he|she|it|they|the|please)\\b)',
 );
 
-/** "Запятая по дороге купи хлеб" begins no sentence, but goes on behind a pause. "Запятая там лишняя" is one. */
+/**
+ * "Запятая по дороге купи хлеб" begins no sentence, but goes on behind a pause. "Запятая там лишняя" is one, and so is "новый абзац
+ * слишком длинный": that order has a pause of its own.
+ */
 function withFirstSign(said: string): string {
   if (!FIRST_SIGN.test(said)) return said;
   // Behind another word what follows tells an order from a word.
   const word = /^[А-Я]/.test(said) ? 'Там' : 'So';
-  const order = uncapitalized(said).replace(/^новый абзац /, '$&, ');
-  const written = applyVoiceCommands(`${word} ${order}`, 'auto', 'en').slice(word.length);
+  const written = applyVoiceCommands(`${word} ${uncapitalized(said)}`, 'auto', 'en').slice(word.length);
   return /^ \p{L}/u.test(written) ? said : written;
 }
 
