@@ -39,13 +39,19 @@ const WORD_EDGE = /(?<=[\p{L}\p{N}])(?![\p{L}\p{N}])|(?<![\p{L}\p{N}])(?=[\p{L}\
 /** Parted at their edges: a pattern for whole words runs out of room in a word of some millions of letters. */
 const piecesOf = (line = ''): string[] => line.split(WORD_EDGE);
 
+/** A name means the same wherever it stands. `true`, a number or a sign does not. */
+const isName = (text: string): boolean => /[\p{L}/]/u.test(text) && !/^(?:true|false)$/i.test(text);
+
 /** Of `listBookings` and `listTrips` only "Booking" and "Trip". */
 function withoutCommon(go: string, come: string): string {
   let [start, end] = [0, 0];
   const most = Math.min(go.length, come.length);
   while (start < most && go[start] === come[start]) start += 1;
   while (end < most - start && go.at(-1 - end) === come.at(-1 - end)) end += 1;
-  return [go, come].map((text) => text.slice(start, text.length - end)).join('\n');
+  const own = [go, come].map((text) => text.slice(start, text.length - end));
+  // All prices may get a zero, and all words lose their last letter: no name does that.
+  const isPart = [go, come].every(isName) && own.every((text) => /^\p{L}+$/u.test(text));
+  return (isPart ? own : [go, come]).join('\n');
 }
 
 /** What has come in whose place; undefined where more than some words is another. */
@@ -77,7 +83,7 @@ export function renamedIn(changes: readonly CopyChange[]): ReadonlySet<string> {
     const before = movedText ?? (now?.ok && 'content' in now ? now.content : undefined);
     const own = before === undefined ? undefined : replacedWords(before, content ?? '');
     for (const word of own ?? []) words.add(word);
-    return own;
+    return own && [...own].every((word) => word.split('\n').every(isName));
   });
   const isMany = files.length > CARDS_MAX || changes.some(({ movedFrom }) => movedFrom);
   const isSame = words.size <= Math.min(RENAMED_MAX, files.length / 2);

@@ -2160,6 +2160,8 @@ test('a name becomes another one in several files of code that nobody has read, 
     ok: false,
   });
   expect(await run('sh', '-c', "sed -i 's/Booking/Trip/' a.ts b.ts c.ts")).toMatchObject({ ok: false });
+  for (const none of ['s/true/false/', 's/ = / == /', 's/[a-z]\\b/&s/g'])
+    expect(await change(none)).toMatchObject({ ok: false });
   expect(await change('s/Booking/Trip/; s/booking/trip/')).toMatchObject({ ok: true });
   expect(text('d.ts')).toContain('export type Tripd = { trips: number; open: true };\n');
   const line = "mv lib/old lib/new && sed -i 's/Trip/Way/' lib/new/*.ts a.ts";
