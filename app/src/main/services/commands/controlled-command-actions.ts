@@ -85,8 +85,8 @@ export interface WorkingCopySettings {
   readonly named?: readonly string[];
   /** The names of those that the agent has written in this answer. */
   readonly ownPrograms?: readonly string[];
-  /** Whether the agent has made this file since the person's last words, and nobody has changed it. */
-  isOwnFile?(path: string): boolean;
+  /** Whether the agent has made this file since the person's last words, or before them, and nobody has changed it. */
+  isOwnFile?(path: string, orBefore?: boolean): boolean;
   publish(changes: readonly CopyChange[], publication: Publication): unknown;
 }
 

@@ -24,7 +24,7 @@ export interface CopySettings {
   /** What the person has agreed to by name, as real paths: git's ignore rules don't keep it from the project. */
   readonly named?: readonly string[];
   readonly ownPrograms?: readonly string[];
-  isOwnFile?(path: string): boolean;
+  isOwnFile?(path: string, orBefore?: boolean): boolean;
 }
 
 /** More of them in one run of the workspace would fill the disk: each command that fails after a change leaves one. */

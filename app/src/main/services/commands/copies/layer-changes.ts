@@ -93,7 +93,9 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     layer.line,
     found.files.filter((name) => ignored.has(name)),
   );
-  const isOwnFile = (name: string) => layer.isOwnFile?.(join(project, name)) === true;
+  const isOwnFile = (name: string) => layer.isOwnFile?.(join(project, name), true) === true;
+  // The person may count on what was there when they last wrote.
+  const isNewest = (name: string) => layer.isOwnFile?.(join(project, name)) === true;
   // To open a file for writing copies it into the layer, with the time of its last change.
   const isOnlyOpened = async (name: string) =>
     ((await look(join(changes, name)))?.mtimeNs ?? started) < started;
@@ -121,7 +123,7 @@ export async function collectLayer(layer: Layer, alive: () => void): Promise<Fou
     ],
     mayGo: new Set(
       goneFiles.filter(
-        (name) => isOwnFile(name) || (ignored.has(name) && (leadsToNamed(name) || mayGo(name))),
+        (name) => isNewest(name) || (ignored.has(name) && (leadsToNamed(name) || mayGo(name))),
       ),
     ),
     isOwnFile,

@@ -37,7 +37,7 @@ export interface AskedProject {
   readonly isOnlyCheck?: boolean | undefined;
   /** The names of those that the agent has written in this answer. */
   readonly ownPrograms?: readonly string[] | undefined;
-  readonly isOwnFile?: ((path: string) => boolean) | undefined;
+  readonly isOwnFile?: ((path: string, orBefore?: boolean) => boolean) | undefined;
   /** What the person sent along in the chat. */
   readonly attached?: readonly string[] | undefined;
   /** For a command that only looks around. */
@@ -55,7 +55,7 @@ export interface Layer {
   readonly keepsIgnored?: boolean | undefined;
   readonly isOnlyCheck?: boolean | undefined;
   readonly ownPrograms?: readonly string[] | undefined;
-  readonly isOwnFile?: ((path: string) => boolean) | undefined;
+  readonly isOwnFile?: ((path: string, orBefore?: boolean) => boolean) | undefined;
   /** As the agent has typed it. */
   readonly line: string;
 }

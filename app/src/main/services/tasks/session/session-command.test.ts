@@ -249,7 +249,7 @@ test.each([
 });
 
 test('an agent deletes what it has made for a try in the line that does more, too, and no file of the person', async () => {
-  const { run, at, tools, person } = openCommands('auto');
+  const { run, at, tools, person, message } = openCommands('auto');
   writeFileSync(at('mine.txt'), 'mine');
   expect(await run('echo "{}" > try.json; echo 1 > try.js; mkdir tries; echo 1 > tries/a.txt')).toMatchObject(
     {
@@ -265,8 +265,13 @@ test('an agent deletes what it has made for a try in the line that does more, to
     existsSync(at(name)),
   );
   expect([left, person.cards]).toEqual([['mine.txt', 'three.txt'], []]);
+  // They may count on what they have seen.
+  tools.prepareSource('Good, keep the three', message('Good, keep the three'));
+  tools.reconcileSources();
+  expect(await run('rm three.txt && echo 4 > four.txt')).toMatchObject({ ok: false });
+  expect(existsSync(at('three.txt'))).toBe(true);
   tools.noteText('Done.');
-  expect(statusLine({ tools })).toEqual(['Не удалено: mine.txt']);
+  expect(statusLine({ tools })).toEqual(['Не удалено: mine.txt, three.txt']);
 });
 
 test('who renames a member everywhere in one line need not read the files that use it, nor those that use another', async () => {

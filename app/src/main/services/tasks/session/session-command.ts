@@ -128,7 +128,8 @@ export async function executeCommand(
     root,
     named,
     ownPrograms: ownPrograms(fileAccess),
-    isOwnFile: (path) => isNewInAnswer(fileAccess, path),
+    isOwnFile: (path, orBefore) =>
+      orBefore ? isNewInAnswer(fileAccess, path) : isOwnFile(fileAccess.made, path),
     async publish(changes, publication) {
       const all = { changes, publication, controller, impact, isRun };
       const published = await publishChanges(core, files, all);
