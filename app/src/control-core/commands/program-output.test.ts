@@ -110,3 +110,12 @@ test.each([
     expect(outputOf(line, made)('docs/api.md')).toBe(isOutput);
   },
 );
+
+test('a program of the project stays one when the line that runs it has written it anew', () => {
+  const line = "cd bills; cat > bill.py <<'PY'\nopen(f'{month}.csv', 'w')\nPY\npython3 bill.py | tail -4";
+  expect(outputOf(line)('bills/may.csv')).toBe(false);
+  expect(outputOf(line, [], ['bill.py'])('bills/may.csv')).toBe(false);
+  expect(outputOf(line, [], ['bills/bill.py'])('bills/may.csv')).toBe(true);
+  expect(outputOf(line, ['bill.py'], ['bills/bill.py'])('bills/may.csv')).toBe(false);
+  expect(outputOf(`${line} > may.csv`, [], ['bills/bill.py'])('bills/may.csv')).toBe(false);
+});

@@ -178,6 +178,7 @@ const temporaryIn = (words: readonly string[], folder: string): string[] =>
 function toldBesideProgram(
   line: string,
   made: readonly string[],
+  changed: readonly string[],
 ):
   | { readonly told: readonly string[]; readonly filled: readonly string[]; readonly mayBeAny: boolean }
   | undefined {
@@ -206,7 +207,9 @@ function toldBesideProgram(
       continue;
     }
     const targets = redirects.map(({ target }) => target).filter((target) => !/^(?:&|\/dev\/)/.test(target));
-    written.push(...targets.map((target) => basename(target)));
+    const isNew = (target: string) =>
+      !changed.some((path) => resolve(folder, target) === `${PROJECT}/${path}`);
+    written.push(...targets.filter(isNew).map((target) => basename(target)));
     const texts = isOwn
       ? [...words, ...[...line.matchAll(HERE_DOCUMENT)].map(([, , , text = '']) => text)]
       : [];
@@ -225,13 +228,15 @@ function toldBesideProgram(
 /**
  * Tells of the files that a line has changed whether such a program wrote them. A folder's name ends with a slash. `made`: the
  * names of programs that the agent itself has made of late, and whose words are not in the line. `isBuild`: nobody writes it by
- * hand, so it counts as the agent's only where its words name it.
+ * hand, so it counts as the agent's only where its words name it. `changed`: files that were there before the line. A program
+ * among them stays one of the project, whether `sed` or a whole new text has changed it.
  */
 export function outputOf(
   line: string,
   made: readonly string[] = [],
+  changed: readonly string[] = [],
 ): (path: string, isBuild?: boolean) => boolean {
-  const words = toldBesideProgram(line, made);
+  const words = toldBesideProgram(line, made, changed);
   if (!words) return () => false;
   const { told, filled, mayBeAny } = words;
   return (path, isBuild = false) => {

@@ -16,8 +16,9 @@ export async function changesOf(
   line: string,
   own?: readonly string[],
 ): Promise<CopyChange[]> {
-  const [isOutput, isOutputOfOthers] = [outputOf(line), outputOf(line, own)];
-  const isBuilt = builtBy(line, own);
+  const changed = changes.flatMap(({ operation, relative }) => (operation === 'edit_file' ? relative : []));
+  const [isOutput, isOutputOfOthers] = [outputOf(line, [], changed), outputOf(line, own, changed)];
+  const isBuilt = builtBy(line, own, changed);
   const folders = directories.map(({ relative, ...made }) => ({
     ...{ ...NEW_FOLDER, ...made, relative },
     names: [`${relative}/`],

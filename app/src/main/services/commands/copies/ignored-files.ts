@@ -26,8 +26,12 @@ const STEERING = /(?:^|\/)(?:\.[^/]+|\.(?:vscode|idea|husky|github|devcontainer|
 const steers = (name: string): boolean => STEERING.test(name) && !isDataFormat(name);
 
 /** `own`: the names of programs that the agent has written in this answer. What those put out are its own words. */
-export function builtBy(line: string, own?: readonly string[]): (name: string) => boolean {
-  const isOutput = outputOf(line, own);
+export function builtBy(
+  line: string,
+  own?: readonly string[],
+  changed?: readonly string[],
+): (name: string) => boolean {
+  const isOutput = outputOf(line, own, changed);
   return (name) => !steers(name) && isOutput(name);
 }
 

@@ -248,6 +248,19 @@ test.each([
   expect(readFileSync(at('price.js'), 'utf8') !== text).toBe(isKept);
 });
 
+test('a script of the project that a line writes anew and runs may write its list anew, too, which nobody has read', async () => {
+  const { run, at, root } = openCommands('auto');
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  writeFileSync(at('.gitignore'), 'out\n');
+  writeFileSync(at('bill.sh'), 'echo "day;euros" > out/$1.csv\n');
+  mkdirSync(at('out'));
+  writeFileSync(at('out/may.csv'), 'day;euros\n');
+  const line = `cat > bill.sh <<'END'\necho "day;pounds" > out/$1.csv\nEND\nsh bill.sh may; cat out/may.csv`;
+  await run('cat bill.sh');
+  expect(await run(line)).toMatchObject({ ok: true });
+  expect(readFileSync(at('out/may.csv'), 'utf8')).toBe('day;pounds\n');
+});
+
 test('an agent deletes what it has made for a try in the line that does more, too, and no file of the person', async () => {
   const { run, at, tools, person, message } = openCommands('auto');
   writeFileSync(at('mine.txt'), 'mine');
