@@ -15,6 +15,7 @@ import { lineCountOf } from '../evidence/changes/agent-change.ts';
 import type { ChangeForm } from '../evidence/changes/agent-change-facts.ts';
 import { callersWord } from '../evidence/changes/area-brief.ts';
 import { NOTHING_NEW, withoutUsers } from '../evidence/changes/code-quality-facts.ts';
+import { isPageOf } from '../evidence/changes/document-home-facts.ts';
 import { isFormatted } from '../evidence/changes/formatted.ts';
 import { relOfPath, walked } from '../evidence/project/project-snapshot.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
@@ -234,7 +235,9 @@ export function followFileChange(
     const { document, quality } = facts;
     const coming = staging?.impactChanges.map((each) => each.path) ?? [];
     const isLost = (place: string) =>
-      !coming.some((each) => isWithin(each, place) || each === place + extname(path));
+      !coming.some(
+        (each) => isWithin(each, place) || each === place + extname(path) || isPageOf(place, each),
+      );
     return {
       ...facts,
       document: document?.brokenPaths

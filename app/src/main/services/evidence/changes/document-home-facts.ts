@@ -1,5 +1,5 @@
 // What the text of one document says before a change of it lands: its links, its title twins, its length.
-import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
+import { basename, dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
 import { capped, MAX_STEPS } from '../../../../control-core/reports/counts.ts';
 import { DOCUMENT_MEASURE_WORDS } from '../../../../control-core/words/file-kinds.ts';
 import { isDocumentName as hasDocumentKind } from '../../../../control-core/words/names.ts';
@@ -7,7 +7,14 @@ import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { linkPaths, proseWords, withoutCode } from '../../../core/document-links.ts';
 import { isThere, isWithin } from '../../../core/safe/index.ts';
 import { studioOf } from '../../../core/studio-place.ts';
-import { publishMarks, relOfPath, rootOf, type ScanState, titleTwins } from '../project/project-snapshot.ts';
+import {
+  publishMarks,
+  recordFor,
+  relOfPath,
+  rootOf,
+  type ScanState,
+  titleTwins,
+} from '../project/project-snapshot.ts';
 
 export interface DocumentEditLook {
   readonly wordsBefore: number | null;
@@ -50,13 +57,20 @@ function placesOf(path: string, real: string, root: string): string[] {
   return isWithin(place, root) ? [place] : [];
 }
 
+/** A site is built elsewhere, each page from a text of its name: `jobs.html` from `content/jobs.md`. */
+export const isPageOf = (page: string, file: string): boolean =>
+  /\.html?$/i.test(page) && parse(page).name === parse(file).name;
+
 /** A link that the document already had is not broken by this change. The counts stay within those of a report. */
 function linkFacts(real: string, text: string, before: unknown) {
   const root = rootOf(real) ?? '/';
   const old = new Set(linkPaths(before));
   const paths = [...new Set(linkPaths(withoutCode(text)))];
   // The ending of a document may be left out.
-  const leadsOn = (place: string) => isThere(place) || isThere(place + extname(real));
+  const leadsOn = (place: string) =>
+    isThere(place) ||
+    isThere(place + extname(real)) ||
+    [...(recordFor(real)?.files.keys() ?? [])].some((file) => isPageOf(place, file));
   const broken = paths.flatMap((path) => {
     const places = old.has(path) ? [] : placesOf(path, real, root);
     return places.some(leadsOn) ? [] : places.slice(-1);

@@ -49,6 +49,8 @@ test.each([
   ['docs/gone.md', 1],
   ['/GONE', 1],
   ['docs/gone', 1],
+  ['b.html', 0],
+  ['gone.html', 1],
 ])('a link to %s in the README is broken %i times', (link, times) => {
   const { at } = enabledProject({ ...TREE, LICENSE: 'Free' });
   expect(documentEditFacts(at('README.md'), '', `[x](${link})`)?.brokenPaths).toHaveLength(times);

@@ -212,6 +212,16 @@ test('photos and texts move together with the links to them; only a link to noth
   expect(readdirSync(at('own'))).toEqual(['cut off.jpg', 'rooms.md', 'sea.jpg']);
 });
 
+test('a text may link to a page that the site builds from another text, also from one that comes with it', async () => {
+  const { run, at } = openGuesthouse();
+  mkdirSync(at('site'));
+  writeFileSync(at('site/about.md'), '# About us\n');
+  const link = (page: string) => `cat site/about.md; echo '[More](${page})' >> site/about.md`;
+  expect(await run(link('jobs.html'))).toMatchObject({ ok: false });
+  expect(await run(`echo '# Jobs' > site/jobs.md; ${link('jobs.html')}`)).toMatchObject({ ok: true });
+  expect(await run(link('../public/jobs.html'))).toMatchObject({ ok: true });
+});
+
 test('a page with a photo is copied, and its price changed; so are all rows of a large table', async () => {
   const { at, page, call, tools, run } = openGuesthouse();
   writeFileSync(at('rooms.csv'), TABLE);
