@@ -195,7 +195,8 @@ test('a deleted chat leaves the files that a branch of it attaches, whoever else
   });
   chats.appendMessage('claude', 'c1', sent('/up/plan.csv', '/up/"own".csv'));
   chats.appendMessage('claude', 'c2', sent('/up/plan.csv'));
-  chats.appendMessage('codex', 'c3', { role: 'bot', text: 'I read /up/"own".csv yesterday.' });
+  const work = { v: 1, items: [{ k: 'step', text: 'cat /up/"own".csv' }] };
+  chats.appendMessage('codex', 'c3', { role: 'bot', text: 'I read /up/"own".csv yesterday.', work });
   expect(await chats.ownFilesOf('claude', 'c1', ['/up/plan.csv', '/up/"own".csv'])).toEqual([
     '/up/"own".csv',
   ]);

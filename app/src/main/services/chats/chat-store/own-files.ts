@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isMissing } from '../../../../shared/errors.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { namesIn } from '../../../core/look-up.ts';
 import { AGENTS } from './ids.ts';
 import { agentDir, journalPath } from './places.ts';
@@ -15,11 +16,25 @@ export async function ownFilesOf(agent: string, chatId: string, paths: readonly 
     if (own.length === 0) break;
     if (!journal.endsWith('.jsonl') || journal === journalPath(agent, chatId)) continue;
     const messages = await readFile(journal).catch((error) => {
-      if (isMissing(error)) return '';
+      if (isMissing(error)) return Buffer.alloc(0);
       throw error;
     });
-    // An attachment's field or line ends with the path. A mere mention in a text keeps nothing.
-    own = own.filter((path) => !messages.includes(JSON.stringify(path).slice(1)));
+    own = own.filter((path) => !isAttachedIn(messages, path));
   }
   return own;
+}
+
+/** An attachment's field or line ends with the path. A mere mention in a text keeps nothing, nor does a step like `cat PATH`. */
+function isAttachedIn(messages: Buffer, path: string): boolean {
+  const end = JSON.stringify(path).slice(1);
+  const withoutSteps = (line: string) =>
+    JSON.stringify(JSON.parse(line, (key, value) => (key === 'work' ? undefined : value)));
+  return (
+    messages.includes(end) &&
+    messages
+      .toString()
+      .split('\n')
+      // A damaged line may be about the file.
+      .some((line) => line.includes(end) && orElse(() => withoutSteps(line), line).includes(end))
+  );
 }
