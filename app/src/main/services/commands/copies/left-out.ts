@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { listOf } from '../../../../shared/values.ts';
 import { isFolder } from '../../../core/look-up.ts';
 import { disk } from '../../../core/safe/index.ts';
-import { ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
+import { DELETED, ignoredOf, nameToTell } from '../../evidence/runs/native-run-check.ts';
 import type { RunTime } from '../../evidence/turn/part-notes.ts';
 import type { CommandRunResult } from '../sandbox/job-types.ts';
 import type { Found } from './open-project.ts';
@@ -65,7 +65,11 @@ export async function changedNames(
   found: Found,
   line: string,
 ): Promise<readonly string[]> {
-  if ('code' in found) return found.files;
+  // Of deletions, which come first, its agent would take all else for made.
+  if ('code' in found)
+    return found.code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED'
+      ? [...found.otherFiles, ...found.files.map((name) => name + DELETED)]
+      : found.files;
   const work = await workIn(root, changesAt, found, line);
   return (work.length > 0 ? work : [...found.directories, ...found.changes]).map(nameToTell);
 }

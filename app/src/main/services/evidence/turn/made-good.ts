@@ -7,6 +7,7 @@ import { stampOf } from '../../../core/look-up.ts';
 import { isThere } from '../../../core/safe/index.ts';
 import { asListed } from '../../files/index.ts';
 import { onlyLooks } from '../../task-policy/run-kind.ts';
+import { DELETED } from '../runs/native-run-check.ts';
 import { type Deed, deedsOf, isOwnScript, isSameDeed, ranWithin } from './deeds.ts';
 import { BROKE_OFF } from './exit-answer.ts';
 import {
@@ -133,7 +134,11 @@ const writtenBy = (part: Part): string[] => filesOf(part).written.map(asListed);
 
 function leftBy({ call, parts, bad, value, code, printed }: Ended, { changed }: TurnWork): Left {
   const isDeletion = code === 'TASK_WORKCOPY_DELETE_UNSUPPORTED';
-  const lost = lostPlacesOf(value, value.files);
+  // What a build clears away before it fails was not to be changed.
+  const lost = lostPlacesOf(
+    value,
+    listOf(value.files).filter((name) => !textOf(name).endsWith(DELETED)),
+  );
   const others = lostPlacesOf(value, value.otherFiles);
   const inVain = {
     written: [...(isDeletion ? [] : lost), ...others],

@@ -66,10 +66,11 @@ export function leftOutChanges(
   /** "Gisela pays 60. And who hasn't paid yet?": the agent has taken that for an order, and says "She pays 60 now". */
   const isMeant = (path: string) => isThere(path) && line.includes(basename(path));
 
+  /** A build clears its folder, and a script its own helpers. */
+  const isCleaning = (deed: Deed) => deed === 'deleted' && !ORDERS_DELETION.test(`${source.text}\n${line}`);
+
   function noteUnmade(path: string, deed: Deed = 'created'): void {
-    // A build clears its folder, and a script its own helpers.
-    const isCleaning = deed === 'deleted' && !ORDERS_DELETION.test(`${source.text}\n${line}`);
-    const isMissed = isMeant(path) || !(isCleaning || isBeside(path));
+    const isMissed = isMeant(path) || !(isCleaning(deed) || isBeside(path));
     noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
     if (!isMissed) tried.noteBeside(path, 'CLAIMED');
     else tried.note(deed, path, true);
@@ -87,13 +88,14 @@ export function leftOutChanges(
       // "The chart is ready: `weekdays.png`", after the line that drew it had failed at its end.
       if (code === 'TASK_WORKCOPY_COMMAND_NOT_SUCCEEDED') {
         const lost = namesIn(told.files).map(inProject);
-        for (const path of lost) {
+        for (const { name, deed } of deedsIn(told.files)) {
+          const path = inProject(name);
           // "The plasters are in the list", after the line that had entered them broke off at its last look.
           const isWork = kind !== 'TEST' && kind !== 'BUILD' && !isTryOut && extname(path) !== '.log';
-          const isMissed = isWork && isThere(path) && isOrdered(path);
+          const isMissed = isWork && isThere(path) && isOrdered(path) && !isCleaning(deed);
           noteCommandChange(path, isMissed ? 'ORDERED' : 'BESIDE');
-          if (isMissed) tried.note('changed', path);
-          else tried.noteBeside(path, 'NAMED', lost.filter(isAlike(path)));
+          if (isMissed) tried.note(deed === 'deleted' ? deed : 'changed', path);
+          else if (!isCleaning(deed)) tried.noteBeside(path, 'NAMED', lost.filter(isAlike(path)));
         }
       }
       if (isTryOut) {

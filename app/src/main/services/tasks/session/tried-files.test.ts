@@ -53,6 +53,24 @@ test.each([
 });
 
 test.each([
+  ['Make a page with our opening hours.', 'sh build.sh', []],
+  ['Delete both pages.', 'sh build.sh', ['Not deleted: public/a.html, public/b.html']],
+])('what a failed build has only cleared away was not to be changed: %s', async (order, build, lines) => {
+  const { startTurn, at, root } = openChat('auto');
+  execFileSync('git', ['init', '-q'], { cwd: root });
+  mkdirSync(at('public'));
+  for (const name of ['public/a.html', 'public/b.html']) writeFileSync(at(name), '<p>Hello</p>');
+  writeFileSync(at('build.sh'), 'rm public/*; echo "no title"; exit 1');
+  execFileSync('git', ['add', '.'], { cwd: root });
+  const turn = startTurn(order, { commandTools: true });
+  const argv = ['-c', `echo Hours > hours.md && ${build}`];
+  expect(await turn.call('command', { executable: 'sh', argv, cwd: root })).toMatchObject({
+    value: { files: ['hours.md', 'public/a.html (deleted)', 'public/b.html (deleted)'] },
+  });
+  expect(statusLine(turn)).toEqual(lines);
+});
+
+test.each([
   ['The pages are there, from `1.html` to `3.html`.', ['Not created: out/1.html, out/2.html, out/3.html']],
   ['That did not work.', []],
 ])('of pages that were lost together all are missing, or none: %s', async (said, lines) => {
