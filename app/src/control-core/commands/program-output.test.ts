@@ -27,6 +27,8 @@ test.each([
   ['for p in a b; do cp -r $p/dist /tmp/was/$p; done; npm run build', 'a/dist/index.js'],
   ['sed -i s/4/5/ packages/ui/index.js && npm run build', 'packages/ui/dist/index.js'],
   ['sed -i s/4/5/ src/*.js test/*.js && npm run build', 'dist/cart.js'],
+  ["sed -i 's/<main>/<p>$note<\\/p><main>/' src/layout.mjs && npm run build", 'public/about.html'],
+  [`sed -i -e 's/"about.html"/"us.html"/' src/layout.mjs && npm run build`, 'public/about.html'],
   [`${EDIT}npm run build`, 'docs/days.py'],
   [`sed -i "s/\\['Ida']/['Ida', 'Tom']/" test/guests.test.ts && npx tsc -p .`, 'out/test/guests.test.js'],
   [`python3 days.py && python3 -c 'print(open("out/days.csv", encoding="cp1252").read())'`, 'out/days.csv'],
@@ -40,6 +42,8 @@ test.each([
   ["sed -i 's/4/5/' out/days.csv", 'out/days.csv'],
   ['python3 scripts/days.py && echo Done > out/days.csv', 'out/days.csv'],
   ['cp new.md notes.md && make', 'notes.md'],
+  ["sed 's/a/b/w notes.md' new.md && make", 'notes.md'],
+  ['sed -i s/4/5/ $page && make', 'notes.md'],
   ['cp drafts/notes.md docs && make', 'docs/notes.md'],
   ['cp -r /tmp/own docs && make', 'docs/notes.md'],
   ['cargo build --release && cp target/release/till dist/till', 'dist/till'],
@@ -95,6 +99,18 @@ test.each([
   [`python3 -m zipfile -c a.zip letters && python3 -c "shutil.rmtree('letters')"`, 'letters/aunt.md'],
 ])('`%s` writes %s in its own words', (line, path) => {
   expect(outputOf(line)(path)).toBe(false);
+});
+
+test('a file that the line names is not another of that name, which a build has written', () => {
+  const isOutput = outputOf(
+    'cat >> assets/style.css <<E\n.a{}\nE\nnpm run build',
+    [],
+    ['assets/style.css', 'public/assets/style.css'],
+  );
+  expect(['assets/style.css', 'public/assets/style.css'].map((path) => isOutput(path))).toEqual([
+    false,
+    true,
+  ]);
 });
 
 test.each([

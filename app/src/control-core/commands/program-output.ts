@@ -135,9 +135,25 @@ const namesTargetFirst = (words: readonly string[]): boolean =>
 const isCarriedOut = (words: readonly string[]): boolean =>
   /^\/tmp\/(?!.*\.\.)/.test(words.at(-1) ?? '') && !namesTargetFirst(words);
 
+/** `s/a/b/w notes.md` */
+const WRITES_BESIDE = /(?:^|[;{}\n]|[/|#,!@][gpiImM\d]*)\s*[wWe]\s*\S/;
+
+/** Of `sed` the files. What it puts into them is no name, such as `${site.phone}` of a template. */
+function withoutScript(words: readonly string[]): readonly string[] {
+  const isScript = (at: number) => /^(?:-\w*e|--expression)$/.test(words[at - 1] ?? '');
+  const scripts = words.some((_, at) => isScript(at))
+    ? words.filter((_, at) => isScript(at))
+    : words
+        .slice(1)
+        .filter((word) => !isFlag(word))
+        .slice(0, 1);
+  return words.filter((word) => !scripts.includes(word) || WRITES_BESIDE.test(word));
+}
+
 /** What a sub-command changes, by its words: into a folder a file is copied under its own name. */
 function changedBy(words: readonly string[]): readonly string[] {
   if (/^(?:do|then|else)$/.test(words[0] ?? '')) return changedBy(words.slice(1));
+  if (words[0] === 'sed') return withoutScript(words);
   if (/^(?:git mv|tar -?\w*c\w*) /.test(words.join(' '))) return words.slice(1);
   if (!CARRIERS.has(words[0] ?? '')) return words;
   if (words[0] === 'cp' && isCarriedOut(words)) return [];
@@ -239,10 +255,14 @@ export function outputOf(
   const words = toldBesideProgram(line, made, changed);
   if (!words) return () => false;
   const { told, filled, mayBeAny } = words;
+  // `assets/style.css` is not the one in `public`.
+  const meant = told.map((word) => changed.find((path) => path === normalize(word)));
   return (path, isBuild = false) => {
     const name = basename(path);
     const speaks = (word: string) => (path.endsWith('/') ? speaksOfFolder(word, name) : speaksOf(word, path));
-    const isNamed = told.some((word) => speaks(word) || isMaskOf(word, path));
+    const isNamed = told.some((word, at) =>
+      meant[at] ? meant[at] === path : speaks(word) || isMaskOf(word, path),
+    );
     const isFilled = filled.some((folder) => !folder || `/${path}`.includes(`/${folder}/`));
     return !isNamed && (!(mayBeAny || isFilled) || isBuild || LOCK_FILE.test(name));
   };

@@ -322,6 +322,16 @@ test('a file in which a command found nothing to replace is missing, and may not
   expect(called()).toEqual([]);
 });
 
+test('a page that the build of the project writes needs no reading, also behind a `sed` of its source', async () => {
+  const { run, at } = openCommands('auto');
+  mkdirSync(at('public'));
+  for (const name of ['page.css', 'public/page.css', 'public/about.css'])
+    writeFileSync(at(name), 'a { top: 0 }\n');
+  writeFileSync(at('build.sh'), 'for name in page about; do cat page.css > public/$name.css; done\n');
+  const line = "cat page.css; sed -i 's/0/$top/' page.css && sh build.sh";
+  expect(await run(line)).toMatchObject({ ok: true, value: { appliedFiles: 3 } });
+});
+
 test('an agent may repeat its command as often as the person saves the same file meanwhile', async () => {
   const { run, at, page } = openCommands('auto');
   const line = 'sed -i s/Old/New/ index.html; sleep 0.2';
