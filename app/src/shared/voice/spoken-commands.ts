@@ -155,6 +155,8 @@ export function applyVoiceCommands(text: string, lang: string, uiFallback?: stri
   const laidOut = replaceNames(markOrders(text, commands), commands.filter(standsBeside), writeBeside);
   const marks = commands.filter((command) => !standsBeside(command));
   const written = tidySpaces(replaceNames(laidOut, marks, writeMark))
+    // Of a full stop on both sides of a closing quote or bracket the outer one stays.
+    .replace(new RegExp(`\\.${ORDER}(?=[)»”]\\.)`, 'g'), '')
     // It hears none behind a spoken sign either.
     .replace(new RegExp(`${ORDER}(?: [а-яё])?`, 'g'), (end) => end.slice(1).toUpperCase())
     .replace(/(?<=[,;:] )\p{Lu}\p{Ll}+/gu, (word) => (JOINING.test(word) ? uncapitalized(word) : word))
