@@ -75,7 +75,8 @@ interface LeftNames {
  * names it, which is told at its end.
  */
 export function leftFiles({ written, deleted, seemMade, isGuess }: LeftNames): LeftFile[] {
-  const isWork = (path: string) => !BESIDE.test(path) && isInProject(path) && isThere(path);
+  const isWork = (path: string) =>
+    !BESIDE.test(path) && isInProject(path) && (isThere(path) || isGuess(path));
   const leftAt = (path: string, isToGo: boolean) => ({
     ...{ path, isToGo, stamp: stampOf(path), isGuess: isGuess(path) },
     seemsMade: !isToGo && seemMade.includes(asListed(path)),

@@ -106,13 +106,15 @@ export function watchEdits(line: readonly Part[]): (value: Value) => string[] {
   }
 
   return (value) => {
-    // What it has changed only in its copy is told as that.
-    if (value.publication === 'NOT_APPLIED' || countOf(value.notAppliedFiles) > 0) return [];
     const bad = undoneParts(line, value);
+    const mistaken = bad.flatMap((part) => filesOf(part).mistaken);
+    // What it has changed only in its copy is told as that.
+    if (value.publication === 'NOT_APPLIED' || countOf(value.notAppliedFiles) > 0) return mistaken;
     const ran = parts.filter(
       (_, at) => !bad.includes(line[at] as Part) && !mayBeSkipped(parts[at] as Part, parts[at - 1]),
     );
     // Of several files nobody knows which of them held the text.
-    return [...new Set(ran.filter(isUntouched).flatMap((part) => filesOf(part).edited.slice(0, 1)))];
+    const untouched = ran.filter(isUntouched).flatMap((part) => filesOf(part).edited.slice(0, 1));
+    return [...new Set([...mistaken, ...untouched])];
   };
 }

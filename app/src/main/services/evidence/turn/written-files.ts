@@ -5,6 +5,7 @@ import { scanLooseSegments } from '../../../../control-core/commands/line-scanne
 import type { ProgramCall } from '../../../../control-core/commands/program-walk.ts';
 import { subCommandReads } from '../../../../control-core/commands/proven-readers.ts';
 import { isExistingFile, isFolder } from '../../../core/look-up.ts';
+import { isThere } from '../../../core/safe/index.ts';
 import type { Part } from './line-parts.ts';
 
 export interface WrittenFiles {
@@ -12,6 +13,8 @@ export interface WrittenFiles {
   readonly deleted: readonly string[];
   /** Those of them of which a text was to be replaced. */
   readonly edited: readonly string[];
+  /** Of which a text was to be replaced, though they aren't there: the agent has mistaken the name. */
+  readonly mistaken: readonly string[];
   /** Without these there is nothing to move or to copy. */
   readonly sources: readonly string[];
 }
@@ -89,7 +92,8 @@ export function filesOf({ text, calls, folder, code }: Part): WrittenFiles {
   const placed = (names: readonly string[]) =>
     names.filter((name) => !UNSPELT.test(name)).map((name) => resolve(folder, name));
   const byCode = placed(writtenByCode(code));
-  const inPlace = placed(calls.flatMap(editedInPlace)).filter(isExistingFile);
+  const toEdit = placed(calls.flatMap(editedInPlace));
+  const inPlace = toEdit.filter(isExistingFile);
   return {
     written: [
       ...placed([...redirectedIn(text), ...named.flatMap(({ written = [] }) => written)]),
@@ -98,6 +102,7 @@ export function filesOf({ text, calls, folder, code }: Part): WrittenFiles {
     ],
     deleted: placed(named.flatMap(({ deleted = [] }) => deleted)),
     sources: placed(named.flatMap(({ sources = [] }) => sources)),
+    mistaken: toEdit.filter((path) => !isThere(path)),
     edited: [...inPlace, ...(REPLACES.test(code) ? byCode.filter(isExistingFile) : [])],
   };
 }

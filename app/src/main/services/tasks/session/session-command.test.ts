@@ -309,7 +309,8 @@ test('a file in which a command found nothing to replace is missing, and may not
   async function endOf(id: string, line: string) {
     const answer = await run(line);
     const args = JSON.stringify({ executable: 'sh', argv: ['-c', line], cwd: root });
-    const call = { name: 'varnolt_command', args, target: root, word: 'SUCCEEDED' } as const;
+    const word = answer.ok ? 'SUCCEEDED' : 'FAILED';
+    const call = { name: 'varnolt_command', args, target: root, word } as const;
     return { ...answer, end: madeGoodBy(turnSteps, id, call, JSON.stringify(answer)) };
   }
   const called = () => tools.undoneChanges().filter(({ byCommand }) => byCommand);
@@ -319,6 +320,13 @@ test('a file in which a command found nothing to replace is missing, and may not
   });
   expect(called()).toMatchObject([{ file: 'price.js', byCommand: 'ORDERED' }]);
   expect((await endOf('b', 'sed -i s/3/4/ price.js')).end).toEqual({ madeGood: ['a'] });
+  expect(called()).toEqual([]);
+  // Its agent has mistaken the folder.
+  expect(await endOf('c', 'sed -i s/4/5/ shop/price.js; echo 5 > new.txt')).toMatchObject({
+    ...{ value: { appliedFiles: 1 }, word: expect.stringContaining('or not even the file') },
+    end: { leftUndone: { c: { changed: [at('shop/price.js')] } } },
+  });
+  expect((await endOf('d', 'sed -i s/4/5/ price.js')).end).toEqual({ madeGood: ['c'] });
   expect(called()).toEqual([]);
 });
 

@@ -3,7 +3,7 @@ import { onlyAsks } from '../../../../control-core/words/only-asks.ts';
 import { codeOf } from '../../../../shared/errors.ts';
 import { listOf, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
-import { isWithin, resolveSafe } from '../../../core/safe/index.ts';
+import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { noteLook } from '../../actions/chat-looks.ts';
 import { isNewInAnswer, isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
@@ -223,7 +223,8 @@ export async function executeCommand(
   const untouched = result.started && !isTryOut ? untouchedBy(recordOf(result.value)) : [];
   for (const path of untouched) {
     files.tried.note('changed', path);
-    files.noteCommandChange(path);
+    // The right one, whose folder was mistaken, may be called changed later.
+    if (isThere(path)) files.noteCommandChange(path);
   }
   const told = {
     ...(untouched.length > 0 && { untouched: untouched.map((path) => relative(root, path)) }),
