@@ -16,15 +16,22 @@ export function takeBack(input: HTMLTextAreaElement, left: string): void {
   if (!replaceDraft(input, left)) input.value = left;
 }
 
+/** Where the cursor stands, and in place of what is selected, as typing does. */
 function insert({ col, input, visit }: Mic, texts: readonly string[]): void {
   if (visit?.left.aborted) {
     visit.write((words) => ({ ...words, text: addSpoken(words.text, texts) }));
     return;
   }
-  const text = addSpoken(input.value, texts);
-  if (text.startsWith(input.value)) input.value = text;
+  const { value, selectionStart, selectionEnd } = input;
+  const rest = value.slice(selectionEnd);
+  const spoken = addSpoken(value.slice(0, selectionStart), texts);
+  // The engine ends each phrase as a sentence, also one that stands within another.
+  const upTo = /^[^\S\n]*[^\s\p{Lu}]/u.test(rest) ? spoken.replace(/\.$/, '') : spoken;
+  const text = upTo + (/\S$/.test(upTo) && /^[\p{L}\p{N}]/u.test(rest) ? ' ' : '') + rest;
+  if (text.startsWith(value)) input.value = text;
   else takeBack(input, text);
-  input.scrollTop = input.scrollHeight;
+  if (rest) input.setSelectionRange(upTo.length, upTo.length);
+  else input.scrollTop = input.scrollHeight;
   // Going back to the text from before a model's edit would now lose the dictated one.
   for (const chip of col.querySelectorAll('.composer-row .learn-chip')) chip.remove();
   refreshSendState(col);

@@ -125,6 +125,26 @@ test.each([
   },
 );
 
+test.each([
+  ['Thank |Peter| for the benches.', 'Lydia.', 'Thank Lydia| for the benches.'],
+  ['|Tomorrow| call her.', 'Today.', 'Today| call her.'],
+  ['Thank Peter ||for the benches.', 'and Lydia', 'Thank Peter and Lydia| for the benches.'],
+  ['Buy bread.|| Call Anna.', 'And milk.', 'Buy bread. And milk.| Call Anna.'],
+  ['Buy |bread|', 'milk.', 'Buy milk.|'],
+])('dictated at the bars in "%s", "%s" makes "%s"', async (before, text, after) => {
+  const { input, press } = openWindow();
+  const [start = '', selected = '', rest = ''] = before.split('|');
+  input.value = start + selected + rest;
+  input.setSelectionRange(start.length, start.length + selected.length);
+  sundrel.transcribe.mockResolvedValue({ ok: true, text });
+  await press('.mic');
+  speak();
+  await press('.mic');
+  await pass(600);
+  const at = input.selectionStart;
+  expect(`${input.value.slice(0, at)}|${input.value.slice(input.selectionEnd)}`).toBe(after);
+});
+
 test('a dictation in a separate window leaves the cursor in the field there, so that Enter sends', async () => {
   const own = openWindow();
   const copy = own.find('.composer-row')?.cloneNode(true) as HTMLElement;
