@@ -104,8 +104,8 @@ export function leftOutChanges(
         const ordered = triesOwn ? [] : left.filter(isOrdered);
         for (const path of left) {
           noteCommandChange(path, ordered.includes(path) ? 'ORDERED' : 'BESIDE');
-          // "The chart is ready: `weekdays.png`", "`bills.pdf` has the new prices": nobody will find them there.
-          tried.noteBeside(path, ordered.includes(path) ? 'NAMED' : 'CLAIMED', ordered);
+          // "I created `weekdays.png`": nobody will find it there. To name what was tried out is no such claim.
+          tried.noteBeside(path, 'CLAIMED', ordered);
         }
         return;
       }

@@ -208,9 +208,11 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
       const toldOf = created.filter((path) => namesFile(said.join('\n'), path));
       for (const path of created) if (!toldOf.some(isAlike(path))) settled.add(path);
       for (const [place, { told, stamp, since, run }] of besides) {
-        if (told === 'CLAIMED' && stamp) {
-          const isUntouched = stampOf(place) === stamp;
-          if (isUntouched && claimsUntouchedFile(answer, [fileNameRef(place)])) note('created', place);
+        const isUntouched = (path: string) => stampOf(path) === besides.get(path)?.stamp;
+        if (told === 'CLAIMED') {
+          const isClaimed = isUntouched(place) && claimsUntouchedFile(answer, [fileNameRef(place)]);
+          for (const path of isClaimed ? [place, ...run.map(realOf).filter(isUntouched)] : [])
+            note('created', path);
           continue;
         }
         const within = (words.match(PATHS) ?? []).map(realOf).filter((path) => isWithin(path, place));
@@ -223,11 +225,7 @@ export function triedFiles(root: string, confirmed: () => Confirmed | undefined,
           (path) => !hasGone && !((disk().stat(path)?.mtimeMs ?? 0) > since),
         );
         const others = missed.length > 0 ? run.map(realOf) : [];
-        for (const path of [
-          ...missed,
-          ...others.filter((each) => stampOf(each) === besides.get(each)?.stamp),
-        ])
-          note('created', path);
+        for (const path of [...missed, ...others.filter(isUntouched)]) note('created', path);
       }
       besides.clear();
       if (GIVES_INSTALL.test(words))

@@ -63,7 +63,7 @@ test('tests that pass with a change that was only tried out have passed, and the
   const tried = await run(line, { tryOut: true });
   const call = { executable: 'bash', argv: ['-c', line], cwd: root, tryOut: true };
   expect(appAnswerOutcome(JSON.stringify(tried), call)).toBe('SUCCEEDED');
-  tools.noteText('`index.html` is up to date, and all tests pass.');
+  tools.noteText('I updated `index.html`, and all tests pass.');
   expect(statusLine({ tools })).toEqual(['Not changed: index.html']);
 });
 
@@ -105,7 +105,7 @@ test('who asks about what stands below the last answer as not changed still want
     turn.call('command', { executable: 'bash', argv: ['-c', line], cwd: chat.root, ...more });
   const first = chat.startTurn(order, { commandTools: true });
   await run(first, { tryOut: true });
-  first.tools.noteText('`index.html` is up to date.');
+  first.tools.noteText('I updated `index.html`.');
   expect(statusLine(first)).toEqual(['Not changed: index.html']);
   first.tools.close();
   const second = chat.startTurn('It says not changed??', { commandTools: true });
@@ -117,11 +117,22 @@ test('who asks about what stands below the last answer as not changed still want
   expect(await run(second, { ordered: order })).toMatchObject({ value: { appliedNames: ['index.html'] } });
 });
 
+test.each([
+  'Yes, with one change: write `YEAR = 2027` in `index.html`, and all scripts read `wash.csv`. I tried that with made-up data.',
+  'When `wash.csv` comes, put it into `data` and write the year in `index.html`.',
+  'For 2027 put the log as `wash.csv` into `data`.',
+])('what was only tried out is not missing where the answer only names it: %s', async (said) => {
+  const { run, tools } = openTurn('auto', 'Next year the log is called wash.csv, will that work?');
+  await run('echo 2027 > wash.csv; sed -i s/Old/New/ index.html', { tryOut: true });
+  tools.noteText(said);
+  expect(statusLine({ tools })).toEqual([]);
+});
+
 test('who calls one file of a mere try done is told of all that it has left, and so is the agent with the next message', async () => {
   const { run, tools } = openTurn('auto', 'Write the letters anew, and the PDF again.');
   const line = 'for n in 1 2; do echo Dear > letter-$n.csv; done; sed -i s/Old/New/ index.html';
   expect(await run(line, { tryOut: true })).toMatchObject({ ok: true });
-  tools.noteText('The letters have the new words, and `index.html` is up to date.');
+  tools.noteText('The letters have the new words. I also updated `index.html`.');
   const lines = ['Not created: letter-1.csv, letter-2.csv', 'Not changed: index.html'];
   expect(statusLine({ tools })).toEqual(lines);
   tools.close();

@@ -297,7 +297,7 @@ test('what was tried out first and then done is told as missing nowhere', async 
   expect(statusLine(turn)).toEqual([]);
 });
 
-test('a file that was ordered and only tried out is told as missing where the answer names it', async () => {
+test('a file that was ordered and only tried out is told as missing where the answer says that it was made', async () => {
   const { startTurn, root, at } = openChat('auto');
   const turn = startTurn('Make a table for Dr. Hofer: how many samples came from each farm?', {
     commandTools: true,
@@ -310,11 +310,11 @@ test('a file that was ordered and only tried out is told as missing where the an
   turn.tools.noteText('The old table stays: if there is one, the new one is called `farms.csv`.');
   expect(statusLine(turn)).toEqual([]);
   await turn.call('command', call);
-  turn.tools.noteText('The table for Dr. Hofer is ready: `farms.csv`.');
+  turn.tools.noteText('I created `farms.csv` for Dr. Hofer.');
   expect(statusLine(turn)).toEqual(['Не создано: farms.csv']);
   writeFileSync(at('farms.csv'), '1');
   await turn.call('command', call);
-  turn.tools.noteText('`farms.csv` has the present figures.');
+  turn.tools.noteText('I updated `farms.csv`.');
   expect(statusLine(turn)).toEqual(['Не изменено: farms.csv']);
 });
 
