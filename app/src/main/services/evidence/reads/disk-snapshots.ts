@@ -24,11 +24,11 @@ function orNothing<Value>(look: () => Value): Value | null {
 
 export const statOf = (path: string) => orNothing(() => disk().stat(path) ?? null);
 
-function bytesOf(real: string, maxBytes: number): Buffer | null {
+/** The system makes up a file of no size while it is read, and the reading of /proc/kmsg never ends. */
+function bytesOf(real: string, maxBytes: number, read = () => disk().bytes(real)): Buffer | null {
   const stat = statOf(real);
-  // The system makes up such a file while it is read, and the reading of /proc/kmsg never ends.
   if (stat?.isFile() && stat.size === 0) return Buffer.alloc(0);
-  return stat?.isFile() && stat.size <= maxBytes ? orNothing(() => disk().bytes(real)) : null;
+  return stat?.isFile() && stat.size <= maxBytes ? orNothing(read) : null;
 }
 
 export function fileRevision(real: string, maxBytes = textMaxBytes(real)): string | null {
@@ -44,7 +44,7 @@ export function fileSnapshot(real: string, maxBytes = textMaxBytes(real)): FileS
 
 /** Of a text; nothing where only the whole file tells. */
 export const firstLineOf = (real: string): string | undefined =>
-  /(\S.*)\n/.exec(orNothing(() => disk().head(real, HEAD_BYTES).toString()) ?? '')?.[1]?.trim();
+  /(\S.*)\n/.exec(`${bytesOf(real, Infinity, () => disk().head(real, HEAD_BYTES)) ?? ''}`)?.[1]?.trim();
 
 /** Asked first: the disk may have died. */
 export const entriesOf = (dir: string) =>

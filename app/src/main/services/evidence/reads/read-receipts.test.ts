@@ -4,6 +4,7 @@ import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectFolder } from '../project/testing/project-folder.ts';
 import { createReadMap, type ReadMap } from './agent-read-map.ts';
+import { firstLineOf } from './disk-snapshots.ts';
 import { createClaudeReadTracker, noteCommandOutput, noteToolCommandOutput } from './read-receipts.ts';
 
 const TREE = {
@@ -125,6 +126,11 @@ test.each(['grep -n -A1 two a.txt', 'grep -rn -A1 two .'])(
     expect(map.readStateOf(join(root, 'a.txt')).confirmedRead?.ranges).toEqual([[8, 16]]);
   },
 );
+
+test('no file is opened that the system makes up while it is read: /proc/kmsg would hold VARNOLT up for ever', () => {
+  const files = [join(projectFolder(TREE), 'a.txt'), '/proc/version'];
+  expect(files.map(firstLineOf)).toEqual(['one', undefined]);
+});
 
 test('a file counts as read whose last line has no end, and the one that is printed before or behind it', () => {
   const root = projectFolder({
