@@ -31,3 +31,9 @@ test('words that went along with an ordered change are told, as where they stood
   ]);
   expect(otherWords([line], [line.replace(' by 1 February', '')])).toEqual([]);
 });
+
+test('an agent that ticks the items of a list has changed nothing else', () => {
+  const plan = ['# Plan', '- [ ] The harbour in 1884', '- [ ] The library', '- [x] The school'];
+  const ticked = plan.map((line) => line.replace('[ ]', '[x]'));
+  expect([otherWords(plan, ticked), otherWords(ticked, plan)]).toEqual([[], []]);
+});

@@ -4,7 +4,8 @@ import { placesNow, without } from './changed-words.ts';
 
 const TOLD_MAX = 12;
 
-const wordsOf = (line: string): string[] => line.split(/[.,;:!?]*(?:\s+|$)/).filter(Boolean);
+/** The empty box of a list, "[ ]", is one, as a ticked one is. */
+const wordsOf = (line: string): string[] => line.split(/[.,;:!?]*(?:\s+(?!\])|$)/).filter(Boolean);
 
 /**
  * Words that have gone while others came: python-docx leaves out what stands in a link, so that an order for the hour may take a
