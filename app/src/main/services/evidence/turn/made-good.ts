@@ -43,7 +43,6 @@ interface Ended {
   readonly parts: readonly Part[];
   /** Of a line the parts that failed or never ran. */
   readonly bad: readonly Part[];
-  readonly hasRun: boolean;
   readonly value: Readonly<Record<string, unknown>>;
   readonly code: string;
   readonly printed: string;
@@ -91,7 +90,7 @@ function endOf(call: EndedCall, answer: string): Ended {
   const isInVain = !hasRun || GAVE_WAY.includes(textOf(code));
   const isDone = call.word === 'SUCCEEDED' || commandOutcome === 'SUCCEEDED';
   const bad = isInVain ? parts : isDone ? [] : undoneParts(parts, value);
-  return { call, parts, bad, hasRun, value, code: textOf(code), printed };
+  return { call, parts, bad, value, code: textOf(code), printed };
 }
 
 const testsOf = (parts: readonly Part[]): TestRun[] =>
