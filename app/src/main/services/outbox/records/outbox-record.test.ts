@@ -94,11 +94,13 @@ test('a cleaning debt whose line was lost is written again, or rides along', () 
   expect(lines()).toHaveLength(written);
 });
 
-test('an acknowledgement outlives a recall; the latest of a message is found without its attempt', () => {
+test('an acknowledgement outlives a recall and counts on a full disk; the latest of a message is found without its attempt', () => {
   const r = putNew({ text: 'do it' });
   for (const attemptId of ['at1', 'at2']) {
     store.transition(r, 'dispatching', { attemptId });
+    home.diskFails = attemptId === 'at2';
     store.transition(r, 'accepted');
+    home.diskFails = false;
     store.transition(r, 'queued', { reason: 'turnFailed' });
   }
   expect(store.deliveryReceipt('claude', 'c1', 'q1', 'at1')).toMatchObject({ text: 'do it' });

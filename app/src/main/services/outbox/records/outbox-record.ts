@@ -64,12 +64,13 @@ export function put(rec: JournaledRecord, crid: string | null): boolean {
 export function transition(r: OutboxRecord, next: OutboxState, extra?: TransitionExtra): boolean {
   if (!canTransition(r.state, next)) return false;
   const line = buildStLine(r, next, extra, cfg.now());
+  // The engine has the message, whatever the disk takes.
+  noteReceipt(r, line);
   const failure = tryWrite(line);
   if (failure) {
     cfg.log(`диск отказал на переходе ${r.qid}→${next}: ${failure}`);
     return false;
   }
-  noteReceipt(r, line);
   applyLine(r, line);
   if (TERMINAL.has(next)) settle(r);
   cfg.onEvent(r);

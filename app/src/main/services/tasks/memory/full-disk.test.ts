@@ -6,6 +6,7 @@ import { fillDisk } from '../../files/testing/full-disk.ts';
 import { FIRST, refusalOf } from '../testing/plans.ts';
 import { startSeal } from '../testing/seal.ts';
 import { openStore } from '../testing/store.ts';
+import { openChat } from '../testing/turn.ts';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
 vi.mock('node:fs', async (importOriginal) => {
@@ -51,3 +52,15 @@ test.each([0, 1])(
     expect(confirm).not.toHaveBeenCalled();
   },
 );
+
+test('a message that an agent got while the disk was full holds its work up only until there is room', async () => {
+  const { startTurn, message } = openChat('auto');
+  const { edit, tools } = startTurn();
+  expect(await edit('Old', 'Bakery')).toMatchObject({ ok: true });
+  tools.prepareSource('attempt', message('Also a page with the timetable.'));
+  disk.isFull = true;
+  tools.reconcileSources();
+  expect(await edit('Bakery', 'Baker')).toMatchObject({ code: 'TASK_DISK_FULL' });
+  disk.isFull = false;
+  expect(await edit('Bakery', 'Baker')).toMatchObject({ ok: true });
+});

@@ -35,6 +35,7 @@ import {
   type StatusToken,
 } from '../session/task-status.ts';
 import { createCommandWaits } from './command-waits.ts';
+import { messageJoins } from './message-joins.ts';
 import { executeTaskTool, type SpecialistLibrary, type TaskToolResult } from './task-tools.ts';
 import { refusal, withAdvice } from './tool-advice.ts';
 import {
@@ -238,12 +239,14 @@ export function createTurnTools(
   const notGrantedWord = () =>
     capabilities().messageTask ? TOOL_WORDS.notInMessageTask : TOOL_WORDS.notGranted;
 
+  const messages = messageJoins(() => opened?.reconcileSources());
+
   async function run(name: string, args: unknown, signal: AbortSignal | undefined): Promise<TaskToolResult> {
     await Promise.all([settleProjects(), memoryRead]);
     if (!isAlive() || signal?.aborted) return refusal('TASK_TURN_CLOSED');
     const lost = whyLost();
     if (lost) return lost;
-    const answer = await answerTo(name, args, signal);
+    const answer = await messages.before(() => answerTo(name, args, signal));
     // Whoever met a dead disk on the way, or a renamed project, took that for a missing, changed or closed file.
     const result = (!answer.ok && !hasStarted(answer) && whyLost()) || answer;
     const more = [takeBeside(instanceId), goneWords()].filter(Boolean);
@@ -358,9 +361,7 @@ export function createTurnTools(
       waits?.noteMessage();
       for (const access of commandAccess.values()) access.noteMessage();
     },
-    reconcileSources(): void {
-      if (isAlive()) attempt('[tasks] second messages not reconciled', () => opened?.reconcileSources());
-    },
+    reconcileSources: () => isAlive() && messages.join(),
     noteText(text: string): void {
       answer = text;
       if (isAlive()) attempt('[tasks] text not noted', () => opened?.actions.noteSignal({ text }));
