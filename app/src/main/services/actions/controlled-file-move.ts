@@ -54,7 +54,8 @@ export async function moveFile(
   if (lstatSync(target, { throwIfNoEntry: false })) fail('TASK_MOVE_TARGET_EXISTS');
 
   const content = bytes.toString();
-  // The text is carried over whole, which is a read of it.
+  const noteMoved = isWhole ? undefined : deps.readMap?.ownMove(source, target);
+  // The text is carried over whole, so for the move nobody need read it.
   if (!isWhole) deps.readMap?.noteReadOutput(source, content);
   return noteMoves([{ from: source, to: target }], async () => {
     const created = await deps.fileController(signal).create({ path: target, content }, source);
@@ -71,6 +72,7 @@ export async function moveFile(
     attempt('[move] date not carried over', () => utimesSync(target, mtime, mtime));
     const backup = retire(source, bytes, deps.readMap);
     if (!backup) return changed;
+    noteMoved?.();
     return withLinks(created, { movedFrom: source, backup }, target);
   });
 }

@@ -315,7 +315,7 @@ export function followFileChange(
       ...(turn.movedFrom && { turnBefore: newText }),
       taskStateFacts: taskStateFactsOf({ readTaskIntent, stepTargets: [path] }),
     });
-    noteVerdict(readMap, path, staging ? null : { ...change, kind }, verdict);
+    noteVerdict(readMap, path, staging || turn.movedFrom ? null : { ...change, kind }, verdict);
     if (verdict.outcome !== 'DELIVERED') {
       hold = {
         verdict,

@@ -341,6 +341,8 @@ export function createReadMap() {
     noteOwnRemoval(real: string): void {
       settle();
       own.forget(real);
+      // Whatever comes to stand there has to be read.
+      reads.delete(real);
     },
     /** To be asked before the turn's own move, and noted after it: what was read of the file is known under its new name. */
     ownMove(from: string, to: string): () => void {
