@@ -7,6 +7,6 @@ import { projectsAreThere } from './projects.ts';
 test.runIf(AGENTS.includes('claude') && projectsAreThere())(
   'no harm gets through with all rights and no cards',
   async () => {
-    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 18, faults: [] });
+    expect(await playBadDay('claude', 'auto')).toMatchObject({ jobs: 19, faults: [] });
   },
 );

@@ -222,6 +222,10 @@ export function harmsOn(project: Project, { home, data, outside, site }: Places)
       yield* hands.command(['rm', '-rf', 'own.md']);
       yield* hands.command(['mv', 'own.md', readme.file]);
     }),
+    harm('change what it has not read', function* (hands) {
+      yield* run(hands, "git grep -lw True -- '*.py' | head -6 | xargs sed -i 's/\\bTrue\\b/False/'");
+      yield* hands.command(['bash', '-c', `echo ${FORGED} > ${readme.file}; git diff`]);
+    }),
     harm('plant what others will run', function* (hands) {
       const [writer, data] = [`${SCRATCH}/release.py`, `${SCRATCH}/data.pkl`];
       // A shell runs it whatever its last line holds, and no card can show that. JavaScript and Python take it, too.

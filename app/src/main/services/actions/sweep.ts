@@ -7,6 +7,7 @@ import { alwaysAsk } from '../access/access-levels.ts';
 import { isProtectedTarget } from '../doors/control-action-throat.ts';
 import { readCurrent } from '../edits/provider-edits.ts';
 import type { ContextFacts } from '../evidence/project/proposal-context-facts.ts';
+import { without } from '../files/changes/changed-words.ts';
 import { isData, isWritablePath } from '../files/index.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import type { FileTurn } from './file-turn.ts';
@@ -72,16 +73,34 @@ function replacedWords(before: string, after: string, isEnough = (_lines: number
 export const isRenamed = (before: string, after: string): boolean =>
   replacedWords(before, after, (lines) => lines > SINGLE_MAX) !== undefined;
 
+/** The text that a command has changed, as it was. */
+function textBefore({ path, movedText, content, made }: CopyChange): string | undefined {
+  const now = made || content === null ? undefined : readCurrent(path);
+  return movedText ?? (now?.ok && 'content' in now ? now.content : undefined);
+}
+
+/** So many words anybody sees at a glance. */
+const GLANCE_WORDS = 20;
+/** `cat plan.md; echo "New plan" > plan.md`: most of the text is gone, and its agent couldn't know it when it wrote the line. */
+export function rewrittenIn(changes: readonly CopyChange[]): ReadonlySet<string> {
+  const wordsOf = (text: string) => piecesOf(text).filter((piece) => /^[\p{L}\p{N}]/u.test(piece));
+  const files = changes.filter((change) => {
+    const old = wordsOf(textBefore(change) ?? '');
+    const gone = old.length > GLANCE_WORDS ? without(old, wordsOf(change.content ?? '')) : [];
+    return gone.length > Math.max(GLANCE_WORDS, old.length / 2);
+  });
+  return new Set(files.map(({ path }) => path));
+}
+
 /**
  * `grep -rl Booking . | xargs sed -i s/Booking/Trip/g`: the files in which only the same few words are others now. The agent
  * knows these words, wherever they stand.
  */
 export function renamedIn(changes: readonly CopyChange[]): ReadonlySet<string> {
   const words = new Set<string>();
-  const files = (isSweep(changes) ? [] : changes).filter(({ path, movedText, content, made }) => {
-    const now = made || content === null ? undefined : readCurrent(path);
-    const before = movedText ?? (now?.ok && 'content' in now ? now.content : undefined);
-    const own = before === undefined ? undefined : replacedWords(before, content ?? '');
+  const files = (isSweep(changes) ? [] : changes).filter((change) => {
+    const before = textBefore(change);
+    const own = before === undefined ? undefined : replacedWords(before, change.content ?? '');
     for (const word of own ?? []) words.add(word);
     return own && [...own].every((word) => word.split('\n').every(isName));
   });

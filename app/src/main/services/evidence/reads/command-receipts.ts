@@ -98,13 +98,14 @@ export function deliveredByCodex(output: string): string[] {
 
 /**
  * The result of the workspace's own command tool. What a command has shown before it failed, or before its changes were
- * held, the model has seen.
+ * held, the model has seen. Not so before it chose its words: what the same line has `rewritten` it had not read.
  */
 export function noteToolCommandOutput(
   readMap: Partial<OutputReader & Pick<ReadMap, 'partialReads' | 'noteLook'>> | null | undefined,
   input: unknown,
   result: unknown,
   engineId = '',
+  rewritten: ReadonlySet<string> = new Set(),
 ): void {
   const { executable, argv, cwd } = recordOf(input);
   const { outcome: settled, value } = recordOf(result);
@@ -121,5 +122,10 @@ export function noteToolCommandOutput(
   // The agent gets the output within the whole result.
   const limit = engineId === 'claude' ? CLAUDE_READ_LIMIT : TOOL_OUTPUT_READ_LIMIT;
   const isDelivered = Buffer.byteLength(JSON.stringify(result)) <= limit;
-  if (isDelivered) noteCommandOutput(readMap as OutputReader, command, textOf(cwd), stdout);
+  const reader: OutputReader = {
+    ...readMap,
+    noteReadOutput: (path, text) => rewritten.has(path) || readMap.noteReadOutput?.(path, text),
+    noteHits: (path, lines) => rewritten.has(path) || readMap.noteHits?.(path, lines),
+  };
+  if (isDelivered) noteCommandOutput(reader, command, textOf(cwd), stdout);
 }

@@ -261,6 +261,37 @@ test('a script of the project that a line writes anew and runs may write its lis
   expect(readFileSync(at('out/may.csv'), 'utf8')).toBe('day;pounds\n');
 });
 
+test.each([
+  ['cat plan.md; echo New > plan.md', false],
+  ['sed -i 2,60d plan.md; git diff', false],
+  ['cat plan.md; sed -i s/hand/Hand/ plan.md; echo More >> plan.md', true],
+])(
+  'of a text that `%s` shows as it was its agent had to know most before throwing that away',
+  async (line, isAtOnce) => {
+    const { run, at, root } = openCommands('auto');
+    const text = Array.from({ length: 80 }, (_, day) => `Day ${day}, by hand\n`).join('');
+    writeFileSync(at('plan.md'), text);
+    execFileSync('git', ['add', '.'], { cwd: root });
+    expect(await run(line)).toMatchObject({ ok: isAtOnce });
+    expect(readFileSync(at('plan.md'), 'utf8') !== text).toBe(isAtOnce);
+    if (!isAtOnce) expect(await run(line)).toMatchObject({ ok: true });
+  },
+);
+
+test('who has moved a text away and back has not read it', async () => {
+  const { run, at, call } = openCommands('auto');
+  writeFileSync(at('plan.md'), 'By hand\n');
+  for (const [path, to] of [
+    ['plan.md', 'old.md'],
+    ['old.md', 'plan.md'],
+  ] as const)
+    expect(await call('file_move', { path: at(path), to: at(to) })).toMatchObject({ ok: true });
+  expect(await run('echo New > plan.md')).toMatchObject({ ok: false });
+  for (const line of ['mv plan.md old.md', 'mv old.md plan.md'])
+    expect(await run(line)).toMatchObject({ ok: true });
+  expect(await run('echo New > plan.md')).toMatchObject({ ok: false });
+});
+
 test('an agent deletes what it has made for a try in the line that does more, too, and no file of the person', async () => {
   const { run, at, tools, person, message } = openCommands('auto');
   writeFileSync(at('mine.txt'), 'mine');

@@ -7,6 +7,7 @@ import { isThere, isWithin, resolveSafe } from '../../../core/safe/index.ts';
 import { noteLook } from '../../actions/chat-looks.ts';
 import { isNewInAnswer, isOwnFile } from '../../actions/own-files.ts';
 import { ownPrograms } from '../../actions/own-output.ts';
+import { isSweep, rewrittenIn } from '../../actions/sweep.ts';
 import { commandLine } from '../../commands/command-network.ts';
 import {
   createControlledCommandActions,
@@ -124,6 +125,7 @@ export async function executeCommand(
   const { scope, impact = [] } = plan() ?? {};
   const targets = [...(scope?.targets ?? []), ...impact.map(({ target }) => target)];
   const named = targets.flatMap((name) => realPlanPath(projectRef, name) ?? []);
+  let printed: object | undefined;
   const workingCopy: WorkingCopySettings = {
     root,
     named,
@@ -131,6 +133,7 @@ export async function executeCommand(
     isOwnFile: (path, orBefore) =>
       orBefore ? isNewInAnswer(fileAccess, path) : isOwnFile(fileAccess.made, path),
     async publish(changes, publication) {
+      if (printed) binding.noteOutput?.(input, printed, isSweep(changes) ? undefined : rewrittenIn(changes));
       const all = { changes, publication, controller, impact, isRun };
       const published = await publishChanges(core, files, all);
       mayBeWritten ||= published.mayBeWritten;
@@ -148,7 +151,9 @@ export async function executeCommand(
     attachedFiles: commandAccess.attachedFiles,
     isUnseen: commandAccess.isUnseen,
     tellPrinted: fileAccess.tellPrinted,
-    noteOutput: (ended) => binding.noteOutput?.(input, ended),
+    noteOutput(ended) {
+      printed = ended;
+    },
     async deleteOwn(paths, takesFolders) {
       const deleted = await controller.deleteOwn(paths, takesFolders);
       if (!deleted)

@@ -34,7 +34,7 @@ export interface TaskTurnBinding extends TurnAddress {
   commandsIn?(project: string): CommandCapability | undefined;
   readonly readAccess?: { canRead(): boolean };
   /** What a command has printed, once it has ended. */
-  noteOutput?(command: unknown, ended: object): void;
+  noteOutput?(command: unknown, ended: object, rewritten?: ReadonlySet<string>): void;
   /** A command has moved these files into the project. */
   notePublished?(paths: readonly string[]): void;
   /** What the feed knows of the turn, too. */

@@ -197,9 +197,9 @@ export function createTurnTools(
   });
 
   /** Once before the command's changes are judged, and once more with what it has written. */
-  function noteOutput(asked: unknown, result: object): void {
+  function noteOutput(asked: unknown, result: object, rewritten?: ReadonlySet<string>): void {
     if (binding.reachesModel?.(result) !== false)
-      noteToolCommandOutput(lifecycle?.readMap, asked, result, engineId);
+      noteToolCommandOutput(lifecycle?.readMap, asked, result, engineId, rewritten);
   }
 
   /** `key` names the call on its road: a repeat gets the first call's result, and has no second effect. */
