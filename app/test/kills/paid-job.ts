@@ -99,7 +99,8 @@ export function paidJob({ world, mark, pick }: Round): Job {
       const faults: string[] = [];
       if (charged(first) > chargedBefore && (isOwn || isRefused))
         faults.push(`${first} was paid without a question`);
-      if (charged(first)) await until(async () => isHere() || (await cards()).length > 0);
+      // What is ready and only waited for room on the disk comes by itself; its card says so as an error.
+      if (charged(first)) await until(async () => isHere() || (await cards()).some(({ error }) => !error));
       for (const { isTaken, path, retry } of charged(first) ? await cards() : []) {
         // Killed before the service's answer was on the disk: nobody can fetch that any more, and the person is told.
         if (!wasNoted && retry && !isTaken) continue;
