@@ -7,7 +7,6 @@ import { breathe } from '../../core/breathe.ts';
 import { fewAtOnce } from '../../core/few-at-once.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
-import { replacedDir } from '../edits/provider-edits.ts';
 import { isCode } from '../evidence/project/project-snapshot-facts.ts';
 import { fileSnapshot } from '../evidence/reads/disk-snapshots.ts';
 import {
@@ -46,7 +45,7 @@ import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { changedPrograms, isBuild, isByOrder, namesInPieces } from './own-output.ts';
 import { writtenInTerminal } from './person-runs.ts';
-import { isBroughtBack } from './tables-read.ts';
+import { isCopiedBack } from './tables-read.ts';
 
 /** A longer page is a program's, and nobody types into it. */
 const LINES_MAX = 1_000;
@@ -324,7 +323,7 @@ async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const found = await workIn(run, change);
   // Who orders a kept copy back misses nothing of what came after it. A script may write such a state by itself.
-  const isCopy = run.line.includes(replacedDir()) && (await isBroughtBack(given));
+  const isCopy = await isCopiedBack(run.line, given);
   const work = found && { ...found, isKept: found.isKept || isCopy };
   const isSame = work && made && !made.isGone && isSameDocument(path, made.at);
   return { ...given, work, ...(isSame && ({ isSame: true } as const)) };

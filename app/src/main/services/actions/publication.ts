@@ -51,7 +51,7 @@ import {
   wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn, renamedIn } from './sweep.ts';
-import { withTablesRead } from './tables-read.ts';
+import { isCopiedBack, withTablesRead } from './tables-read.ts';
 
 export interface Publication {
   /** The command's. */
@@ -164,7 +164,7 @@ export async function publish(
       // What the answer itself has left there nobody has changed since.
       const isOfAnswer = turn.written.get(change.path) === change.beforeRevision;
       const isWorked = isTyped && !isOfAnswer && leftAs(change.path, change.beforeRevision) !== undefined;
-      const { outputKind, movedText } = change;
+      const { outputKind = (await isCopiedBack(line, change)) ? 'PLAIN' : undefined, movedText } = change;
       const isRenamed = renamed.has(change.path);
       const staging = { impactChanges, outputKind, isUnjudged, isRenamed, isWorkedIn: isWorked, movedText };
       const stage = stageOf(own, registered, identity, staging, [...folders]);

@@ -6,6 +6,7 @@ import { breathe } from '../../core/breathe.ts';
 import { disk } from '../../core/safe/index.ts';
 import { readFileSync } from '../../core/safe/patient-fs.ts';
 import { copiesOf } from '../edits/kept-copies.ts';
+import { replacedDir } from '../edits/provider-edits.ts';
 import { haveSameBytes } from '../evidence/runs/native-run-check.ts';
 import {
   changedInLongTable,
@@ -41,7 +42,7 @@ function headOf(path: string): Buffer {
 }
 
 /** An old state that was kept comes back as it was: the command has written nothing of it. */
-export async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
+async function isBroughtBack({ path, content, made }: CopyChange): Promise<boolean> {
   const text = Buffer.from(content ?? '');
   for (const copy of copiesOf(path)) {
     if (disk().stat(copy)?.size !== (made?.size ?? text.length)) continue;
@@ -49,6 +50,10 @@ export async function isBroughtBack({ path, content, made }: CopyChange): Promis
   }
   return false;
 }
+
+/** By a line that names their folder. No word of the agent is in such a text, so it need not know the one that goes. */
+export const isCopiedBack = async (line: string, change: CopyChange): Promise<boolean> =>
+  line.includes(replacedDir()) && (await isBroughtBack(change));
 
 /** Where the state lies in which this answer has found the file: what it has broken before, it may mend now. */
 function asFound({ first, found }: FileTurn, path: string): string {

@@ -480,6 +480,20 @@ test('a new row of a workbook is written, and the agent hears which sum leaves i
   expect((await run('cat held > made.xlsx')).word ?? '').not.toContain('as in a window');
 });
 
+test('an agent brings back a kept copy without reading what stands in its place now', async () => {
+  const { run, at, root, startTurn } = openCommands('auto');
+  const old = 'day;kilos\n1;20\n2;30\n3;25\n';
+  writeFileSync(at('load.csv'), old);
+  writeFileSync(at('load.sh'), 'printf "day;kilos\\n1;2\\n2;3\\n" > load.csv\n');
+  expect(await run('sh load.sh')).toMatchObject({ value: { appliedFiles: 1 } });
+  const [copy] = copiesOf(at('load.csv'));
+  const later = startTurn('Please take that back.', { commandTools: true });
+  const back = (line: string) => later.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  expect(await back('echo "4;5" > load.csv')).toMatchObject({ ok: false });
+  expect(await back(`cp '${copy}' load.csv`)).toMatchObject({ ok: true });
+  expect(readFileSync(at('load.csv'), 'utf8')).toBe(old);
+});
+
 test('among the files of one card a page, too, is marked in which the person has worked', async () => {
   const { run, at, person } = openCommands('edits');
   configureDocReaders(documentReaders);
