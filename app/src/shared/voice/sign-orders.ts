@@ -24,64 +24,63 @@ export const JOINING_WORDS =
 const NAME = '\0[^\0]+\0';
 const END = '\\s*(?:$|[.,:;!?…])';
 /** These can be put and taken away by their names. Of the others one would say "запятую" and "точку". */
-const OBJECT = '\0(?!запятая|точка)[^\0]+\0';
+const OBJECT = '\0(?!запятая|точка\0)[^\0]+\0';
 /** No sentence ends in one of these. */
 const NO_STOP = '\0(?!точка\0|вопр|воскл|многоточие)[^\0]+\0';
 /** Behind "нужно двоеточие" comes what is needed. */
 const NO_COLON = '\0(?!двоеточие)[^\0]+\0';
 
 const IN_TEXT =
-  '(?:в|на|из|перед|после|внутри) (?:[а-яё]+ ){0,2}?(?:слов[а-яё]*(?: [а-яё]+)?' +
-  '|(?:строк|абзац|предложени|фраз|заголов|назван|текст|списк|им[её]н|пункт|обращени|кон(?:ц|ец)|начал)[а-яё]*)' +
+  '(?:в|на|из|перед|после|внутри|между) (?:[а-яё]+ ){0,2}?(?:слов[а-яё]*(?: [а-яё]+)?' +
+  '|(?:строк|абзац|предложени|фраз|заголов|назван|текст|списк|им[её]н|пункт|обращени|таблиц|письм|стать|план|кон(?:ц|ец)|начал)[а-яё]*)' +
   '|между [а-яё]+ и [а-яё]+|во? [а-яё]+ом';
 const THERE = `${IN_TEXT}|там|тут|здесь`;
 const PLACE = `${THERE}|(?:в|на|у|по|с|про|перед|после) (?:[а-яё]+(?:[ео]й|[оыи]м) )?[а-яё]+`;
-const LITTLE = 'и|а|но|не|это|его|её|их|вот|где|тоже|ещё|один|ли|иногда|однажды|слово|точка|запятая';
+const LITTLE =
+  'пусть|только|и|а|но|не|это|его|её|их|вот|где|тоже|ещё|один|ли|иногда|однажды|слово|точка|запятая';
 /** "Отправная", "моя". */
 const FEMININE = '[а-яё]+[аяо]я';
 /** "Открылась новая точка", "начинается точка невозврата". */
 const APPEARS = '[а-яё]+(?:тся|лась)';
-const IS = 'есть|стоит|была|быть|эта|одна|наша|лишн[а-яё]+|нужн[оа]|(?:долж|пропущ|потеря)[а-яё]+';
+const IS = 'будет|есть|стоит|была|быть|эта|одна|наша|лишн[а-яё]+|нужн[оа]|(?:долж|пропущ|потеря)[а-яё]+';
 /** So far nothing else was spoken of: "в конце строки пропущена", but "бабушка моя". */
-const ONLY = `^\\s*(?:(?:${PLACE}|${LITTLE}|${FEMININE}|${IS})[\\s,]+){0,8}`;
-const ASKED =
-  '(?<![а-яё])(?:став|постав|убер|убир|удали|верни|забы|замени|добав|сделай|провер|исправ|нуж[ен]н?|нрав)[а-яё]*\\s+' +
-  `(?:(?:${THERE}|${LITTLE})\\s+){0,4}`;
+const ONLY = `(?:^|, (?=пусть|а ))\\s*(?:(?:${PLACE}|${LITTLE}|${FEMININE}|${IS})[\\s,]+){0,8}`;
 
-/** What one does with a paragraph that is there. */
+/** What one does with a sign or a paragraph that is there. */
 export const EDITS =
-  '(?:верн|подн[яи]м|опус[кт]|сдела|прочит|перечит|покаж|сокра[тщ]|перепи|перен[её]с|передвин|постав|встав|убер|удал|остав|напиш|допиш' +
+  '(?:верн|подн[яи]м|опус[кт]|сдела|прочт?и|перечит|покаж|сокра[тщ]|перепи|перен[её]с|передвин|постав|встав|убер|удал|остав|напиш|допиш' +
   '|выдел|провер|посмотр|измен|исправ|помен|замен|добав|разбе|озвуч|перевед|верст)[а-яё]*';
-const OF_TEXT = 'таблиц|стать|письм|текст|план|спис|докумен|файл|раздел|глав';
+const ASKED =
+  '(?<![а-яё])(?:(?:по|в)?став|убер|убир|удали|верни|забы|забуд|замени|добав|сделай|оставь|провер[ья]|исправ|нрав|нужен' +
+  `|(?:нужн[оа]|перенеси)(?!\\s+\0во))[а-яё]*\\s+(?:(?:${THERE}|${LITTLE}|мне|нам|туда|сюда)\\s+){0,4}`;
+/** They pick one of several signs. But "кто последний?" is a question. */
+const WHICH =
+  '(?<![а-яё]|(?:кто|ты|я|он)\\s+)(?:перв|втор|трет|последн|двойн|кажд|тво|одн|дв[ае]|три|т|эт|друг|лишн|(?:не)?нужн|(?:пропущ|потер|забыт)[а-яё]*?)';
 
+/** The words in front govern the name, or nothing but the sign is spoken of. */
 const TOLD = new RegExp(
   [
-    // "Верни мне новый абзац обратно", "появилась новая строка про автобус", "новая строка в таблице людей лишняя"
-    `(?<![а-яё])${EDITS}\\s+(?:(?:мне|нам|ещё|туда|сюда|${THERE})\\s+)?\0новый[^\0]+\0`,
-    `(?<![а-яё])(?:появ[а-яё]+|звучит|стоит|выглядит|идёт|пусть)\\s+\0нов[^\0]+\0`,
-    `\0нов[^\0]+\0\\s+(?:в|из)\\s+(?:${OF_TEXT})[а-яё]*`,
-    // "Убери двоеточие из заголовка", "ты забыл тире"
-    `${ASKED}${OBJECT}\\s+(?:${JOINING_WORDS}|вместо|после|перед|между|про|там)(?![а-яё])`,
-    `${ASKED}(?:${NO_COLON}(?<!запятая\0|точка\0)|(?<=(?:став|убер|убир|удали|верни|забы)[^\0]*)${OBJECT})${END}`,
-    `[а-яё]\\s+${OBJECT}\\s+(?:${IN_TEXT})${END}`,
-    // "Замени на тире", "маленький, как запятая", "почему тут запятая?"
-    `(?<![а-яё])(?:(?:на|вместо)\\s+${OBJECT}|(?:или|как|не|ли там)\\s+${NAME}${END})`,
+    // What picks a sign agrees with its name: "второй вопросительный знак", "пропущена запятая", "лишнее тире"
+    `${WHICH}(?:[иыо]й|от)\\s+\0(?:вопр|воскл|нов|дефис)|${WHICH}(?:[ая]я|[ая])\\s+(?:\0новая|${NO_STOP}${END})`,
+    `${WHICH}(?:[оеь]?[её]|о|ого)?\\s+\0(?:тире|многоточие|двоеточие\0${END})|(?:каждое|лишнее|двойное|твоё)\\s+\0`,
+    // "Убери двоеточие из заголовка", "ты забыл тире", "верни мне новый абзац обратно", "появилась новая строка про автобус"
+    `${ASKED}${OBJECT}(?:${END}|\\s+(?:${JOINING_WORDS}|вместо|после|перед|между|про|там)(?![а-яё]))`,
+    `(?<![а-яё])(?:${EDITS}|появ[а-яё]+|звучит|стоит|выглядит|идёт|пусть(?: это)?(?: будет)?)\\s+(?:(?:мне|нам|ещё|туда|сюда|${THERE})\\s+)?\0нов`,
+    // "Замени на тире", "не точка, а запятая", "между датами должно стоять тире", "почему тут запятая?"
+    `(?<![а-яё])(?:на|вместо|через|про|из|под)\\s+${OBJECT}|(?<![а-яё])(?:запят(?:ой|ую|ые|ых)|двоеточи[яюй]|кавычек|скобок|скобк[аи])(?![а-яё])[^\0]*${NAME}${END}`,
+    `(?<![а-яё])(?:или|как|не|ли там|стоять|а(?:\\s+(?:после|перед)\\s+[а-яё]+)?)\\s+${NAME}${END}`,
     `(?:что за|почему|зачем)\\s+(?:(?:${THERE})\\s+)?${NAME}[^.]*\\?`,
-    // "Не точка, а запятая", "где пропущена запятая", "вместо двоеточия тире", "а после фамилии запятая"
-    `(?<![а-яё])а\\s+(?:(?:после|перед)\\s+[а-яё]+\\s+)?${NAME}${END}`,
-    `(?<![а-яё])(?:эт[оа]|пропущен[ао]|потерян[ао]|забыт[ао]|(?:лиш|ненуж)н[а-яё]+)\\s+${NO_STOP}${END}`,
-    `(?<![а-яё])вместо\\s+(?:запят|точк|двоеточ|тире|дефис|скобк|кавыч)[а-яё]*\\s+${NAME}`,
     // "И в конце многоточие", "здесь нужна запятая", "это отправная точка"
-    `${ONLY}(?:${IN_TEXT})\\s+${NAME}${END}|(?<![а-яё])(?:${THERE})\\s+(?:лишн..|нужн.|должн. быть)\\s+${NAME}${END}`,
-    `${ONLY}(?:вот|${IS})\\s+${NO_COLON}(?:\\s+(?:${PLACE}))?${END}|${ONLY}(?:и|${FEMININE})\\s+\0точка\0${END}`,
+    `(?:${ONLY}(?:${IN_TEXT})|(?<![а-яё])(?:${THERE})\\s+(?:нужн.|должн. быть))\\s+${NAME}${END}`,
+    `${ONLY}(?:(?:вот|${IS}|[а-яё]+(?:[её]тся|л[ао](?:сь)?)(?!\\s+\0во))\\s+${NO_COLON}(?:\\s+(?:${PLACE}))?|(?:и|${FEMININE})\\s+\0точка\0)${END}`,
     `(?:${ONLY}|(?<![а-яё])(?:это|нужна|${FEMININE}|${APPEARS})\\s+)\0точка\0\\s+[а-яё]|${APPEARS}\\s+${FEMININE}\\s+\0точка\0${END}`,
-    // "Сколько стоит точка доступа"
+    // "Анна нашла тире в заголовке", "сколько стоит точка доступа"
+    `${OBJECT}\\s+(?:${IN_TEXT})${END}`,
     '\0точка\0\\s+(?:входа|доступа|зрения|отсч[её]та|продаж|сбора|кипения)(?![а-яё])',
-    `${ONLY}\0нов[^\0]+\0\\s+(?:${PLACE})${END}|знак\0\\s+(?:${PLACE})`,
-    // "После имени запятая не нужна", "однажды запятая спасла человеку жизнь"
+    // "В таблице новая строка с ценой", "после имени запятая не нужна", "однажды запятая спасла человеку жизнь"
+    `${ONLY}\0нов[^\0]+\0\\s+(?:${PLACE})`,
+    `${NAME}\\s+(?:не\\s+нужн|лишн|обязательн)[а-яё]+${END}`,
     `${ONLY}${NAME}(?:\\s+(?:${THERE}|не))*\\s+(?:лишн|нуж|обязат|убери|пропущ|потеря|забыт)[а-яё]*${END}`,
-    // "Между датами должно стоять тире"
-    `(?<![а-яё])стоять\\s+${NAME}${END}`,
     `${ONLY}${NO_COLON}\\s+(?!кажется)[а-яё]+(?:[аеуюя]ет|[еи]тся|л[ао](?:сь)?)(?![а-яё])`,
   ].join('|'),
   'i',
@@ -95,11 +94,14 @@ const BEFORE_PERIOD =
 const TOLD_IN_ENGLISH = new RegExp(
   [
     // "Remove the trailing comma", "our new line sells well"
-    `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no|by')})\\s+(?:(?:trailing|extra|missing|first|last)\\s+)?\0(?!period)`,
+    `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no|by')})\\s+(?:(?:trailing|extra|missing|wrong|stray|double|single)\\s+)?\0(?!period)`,
+    // "Delete that new line about the bus", "you forgot one comma", "remove this colon"
+    `${wholeWords('this|that|another')}\\s+\0(?:excl|new|line)`,
+    `${wholeWords('add|put|insert|use|remove|delete|drop|take out|replace|swap|change|keep|forgot|missed')}\\s+(?:one|this|that|another|the (?:first|second|third|last|other))\\s+(?!\0period|(?<=this |that )\0quest)\0`,
     `(?:(?<=\\w\\s+)${wholeWords('the|an?')}|${wholeWords(BEFORE_PERIOD)})\\s+\0period`,
     // "Press Control comma to open it", "the line has comma at the end"
     `${wholeWords('add|put|insert|press|use|remove|delete|replace|has|control|ctrl|command|shift')}\\s+(?!\0period)${NAME}\\s+${wholeWords('at|in|on|to|for|and|or|after|before|between|as')}`,
-    `\0[\\s-]+${wholeWords('separated|delimited|cancer|disease|surgery|screening')}|\0new line\0 (?:item|character)|\0dash\0 (?:to|off|out|into)\\s`,
+    `\0[\\s-]+${wholeWords('separated|delimited|cancer|disease|surgery|screening')}|\0 needed|\0new line\0 (?:item|character)|\0dash\0 (?:to|off|out|into)\\s`,
     // "A mad dash for the door", "the doctor checked his colon"
     `${wholeWords('(?:the|an?) [a-z-]+')}\\s+\0dash\0 (?:for|from|of|home|across)\\b|${wholeWords('his')}\\s+\0colon`,
   ].join('|'),
@@ -110,7 +112,7 @@ const TOLD_IN_ENGLISH = new RegExp(
 const NO_SENTENCE =
   /(?:^|[.,:;!?…])\s*(?:(?:in|over|for|after|before|within|until) )?(?:the|an?|my|your|our|their|its|this|that|what|which)(?: [a-z-]+)?(?: (?![a-z]+ed\s*$)[a-z-]+)?\s*$/i;
 const BEGINS =
-  /^\s+(?:i|we|you|he|she|it|they|there|the|an?|these|those|my|your|his|her|our|their|please|then|now|can|could|but|so|thanks?|let|this is)\b/i;
+  /^\s+(?:i|we|you|he|she|it|they|there|the|an?|these|those|my|your|his|her|our|their|please|then|now|can|could|but|so|thanks?|let|this is|(?:я|мы|ты|вы|он[аио]?|это|как|где|когда|кто|что|почему|а|и|но|у|мне|нам|вам|тебе|можно|давай|жду|спасибо)(?= ))(?![a-z])/i;
 /** "The period of", "the period ended", "the period starts". */
 const GOES_ON =
   /^\s+(?:of|from|to|between|for|in|after|before|with|is|was|will|would|has|had|must|[a-z]+(?:[^is]s|ed))\b/i;
@@ -143,7 +145,7 @@ const PARTICLE =
 const COMPOUND = /(?:о|веб|интернет|\d)\s+\0|\0\s+[А-ЯЁ\d]/;
 
 /** "Ты забыл закрыть скобку". */
-const TO_BE_DONE = /(?:(?<![а-яё])заб[ыу][а-яё]+|\bforg[eo]t to)\s+$/i;
+const TO_BE_DONE = /(?:(?<![а-яё])(?:заб[ыу][а-яё]+|где|почему)|\bforg[eo]t to)\s+$/i;
 
 /** Several names may stand in a row: "точка, новая строка". */
 interface Row {
@@ -167,9 +169,9 @@ function isTold(row: Row): boolean {
   if (/^точка$/i.test(names) && beginsSentence(right)) return false;
   // "Какой новый абзац лучше?" The order is said between pauses, or at the end of what was said.
   if (/^новый\s/i.test(names) && /^\s+[а-яё]/.test(right)) return true;
-  const isAmidWords = /^[a-z]/i.test(names) && /^\s+(?:[a-z]|I\b)/.test(right);
+  const isAmidWords = /^\s+(?:\p{Ll}|I\b)/u.test(right) && !/точка$/i.test(names);
   if (isAmidWords && /[.?!]$/.test(signs.join('')) && !endsSentence(row)) return true;
-  const said = `${sentence}\0${names}\0${right.replace(/(?<=[.,:;!?…]).*$/s, '')}`;
+  const said = `${sentence}\0${names}\0${right.replace(/(?<=[.,:;!?…]).*$/s, '')}`.replace(/[«»]/g, '');
   return TOLD.test(said) || TOLD_IN_ENGLISH.test(said);
 }
 
