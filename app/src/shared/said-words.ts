@@ -19,7 +19,8 @@ const WORDS = {
     дерзай работай хочу го
     go do doit proceed continue start begin apply ship
     շարունակիր շարունակեք շարունակել առաջ սկսիր սկսեք արա արեք ստեղծիր ստեղծեք գրիր գրեք անենք կարելի`,
-  allow: 'разрешить разрешать разрешаю разрешай allow թույլատրել թույլատրում թույլ',
+  allow:
+    'разрешить разрешать разрешаю разрешай разреши allow թույլատրել թույլատրում թույլատրիր թույլատրեք թույլ',
   such: 'such',
   run: 'выполнить выполни выполняй запустить запусти запускай կատարիր կատարեք գործարկիր գործարկեք',
   order: `закажи заказывай заказать оформляй плати оплати оплачивай оплачиваю заплачу покупай купи pay պատվիրիր պատվիրեք պատվերը`,
@@ -68,11 +69,12 @@ export const PHRASES: Readonly<Record<string, string>> = {
     |вот это (?:(?:уже|совсем) )?другое дело|(?:вот|ну) (?:так|теперь) (?:гораздо |намного )?лучше|(?:that's )?much better
     |very well|no problem|no objections|by all means|of course|sure thing|sure,? why not|good to go|(?:that )?works(?= for me)|that works|makes sense|sounds like a plan
     |yes to all|(?:that's|exactly) (?:exactly )?what i (?:want(?:ed)?|meant|asked for)`,
+  such: `такие действия(?: в этом ответе)?|such actions(?: in this answer)?
+    |նման գործողությունները(?: այս պատասխանում)?
+    |(?:и )?(?:все )?(?:остальные|другие) такие же|(?:all )?the (?:others|rest) like (?:this|it)(?: too)?|(?:նաև )?մնացած նմանները`,
   отлично: "(?:i )?(?:like|love)(?= (?:it|this|that|the)(?!\\p{L}))|i(?:'m| am) happy with",
   go: 'go ahead and|go ahead|go on|go for|carry on|get going|get started|you can|you may|just do it',
   разрешаю: 'даю (?:добро|разрешение|согласие)|разрешаю (?:вам|тебе|я)|(?<=^(?:да,? )?)можно(?=[.!]*$)',
-  such: `такие действия(?: в этом ответе)?|such actions(?: in this answer)?
-    |նման գործողությունները(?: այս պատասխանում)?`,
   // What runs a command or costs money is named whole: "The order looks good" orders nothing.
   запускай:
     '(?:run|execute) (?:it|this|that|them|the command)|(?:выполни|выполняй|выполнить|запусти|запускай) (?:эту )?команду',
