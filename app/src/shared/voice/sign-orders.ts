@@ -79,8 +79,7 @@ const TOLD = new RegExp(
     '\0точка\0\\s+(?:входа|доступа|зрения|отсч[её]та|продаж|сбора|кипения)(?![а-яё])',
     // "В таблице новая строка с ценой", "после имени запятая не нужна", "однажды запятая спасла человеку жизнь"
     `${ONLY}\0нов[^\0]+\0\\s+(?:${PLACE})`,
-    `${NAME}\\s+(?:не\\s+нужн|лишн|обязательн)[а-яё]+${END}`,
-    `${ONLY}${NAME}(?:\\s+(?:${THERE}|не))*\\s+(?:лишн|нуж|обязат|убери|пропущ|потеря|забыт)[а-яё]*${END}`,
+    `${NAME}(?:\\s+(?:${THERE}|не))*\\s+(?:лишн|нуж|обязат|убери|пропущ|потеря|забыт)[а-яё]*${END}`,
     `${ONLY}${NO_COLON}\\s+(?!кажется)[а-яё]+(?:[аеуюя]ет|[еи]тся|л[ао](?:сь)?)(?![а-яё])`,
   ].join('|'),
   'i',
@@ -91,16 +90,18 @@ const BEFORE_PERIOD =
   'my|your|our|their|its|on her|by|with|per|of|which|what|each|every|(?:in|during|over) (?:this|that)|during the [a-z]+' +
   '|trial|grace|billing|(?:the|an?|no|my|your|our|their) (?:notice|cooling off|waiting|whole|long|short)';
 
+const CHANGES = 'add|put|insert|use|remove|delete|replace';
+
 const TOLD_IN_ENGLISH = new RegExp(
   [
     // "Remove the trailing comma", "our new line sells well"
     `(?:\\w['’]s(?=\\s+\0new)|${wholeWords('the|an?|my|your|our|their|its|every|is no|by')})\\s+(?:(?:trailing|extra|missing|wrong|stray|double|single)\\s+)?\0(?!period)`,
     // "Delete that new line about the bus", "you forgot one comma", "remove this colon"
     `${wholeWords('this|that|another')}\\s+\0(?:excl|new|line)`,
-    `${wholeWords('add|put|insert|use|remove|delete|drop|take out|replace|swap|change|keep|forgot|missed')}\\s+(?:one|this|that|another|the (?:first|second|third|last|other))\\s+(?!\0period|(?<=this |that )\0quest)\0`,
+    `${wholeWords(`${CHANGES}|drop|take out|swap|change|keep|forgot|missed`)}\\s+(?:one|this|that|another|the (?:first|second|third|last|other))\\s+(?!\0period|(?<=this |that )\0quest)\0`,
     `(?:(?<=\\w\\s+)${wholeWords('the|an?')}|${wholeWords(BEFORE_PERIOD)})\\s+\0period`,
     // "Press Control comma to open it", "the line has comma at the end"
-    `${wholeWords('add|put|insert|press|use|remove|delete|replace|has|control|ctrl|command|shift')}\\s+(?!\0period)${NAME}\\s+${wholeWords('at|in|on|to|for|and|or|after|before|between|as')}`,
+    `${wholeWords(`${CHANGES}|press|has|control|ctrl|command|shift`)}\\s+(?!\0period)${NAME}\\s+${wholeWords('at|in|on|to|for|and|or|after|before|between|as')}`,
     `\0[\\s-]+${wholeWords('separated|delimited|cancer|disease|surgery|screening')}|\0 needed|\0new line\0 (?:item|character)|\0dash\0 (?:to|off|out|into)\\s`,
     // "A mad dash for the door", "the doctor checked his colon"
     `${wholeWords('(?:the|an?) [a-z-]+')}\\s+\0dash\0 (?:for|from|of|home|across)\\b|${wholeWords('his')}\\s+\0colon`,
