@@ -45,7 +45,7 @@ import { holdState, keepState, keptState, pruneStates } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
 import { changedPrograms, isBuild, isByOrder, namesInPieces } from './own-output.ts';
 import { writtenInTerminal } from './person-runs.ts';
-import { isCopiedBack } from './tables-read.ts';
+import { hasNewer, isCopiedBack } from './tables-read.ts';
 
 /** A longer page is a program's, and nobody types into it. */
 const LINES_MAX = 1_000;
@@ -322,8 +322,8 @@ async function withWork(run: Run, given: CopyChange): Promise<CopyChange> {
   if (isPicture && !made.isGone && hasSamePainter(path, made.at)) return { ...given, isSame: true };
   if (movedFrom || isBuild(change) || content === null || !(isPage || isDocument)) return given;
   const found = await workIn(run, change);
-  // Who orders a kept copy back misses nothing of what came after it. A script may write such a state by itself.
-  const isCopy = await isCopiedBack(run.line, given);
+  // Who orders a kept copy back misses nothing of what agents did after it. A script may write such a state by itself.
+  const isCopy = !hasNewer(given) && (await isCopiedBack(run.line, given));
   const work = found && { ...found, isKept: found.isKept || isCopy };
   const isSame = work && made && !made.isGone && isSameDocument(path, made.at);
   return { ...given, work, ...(isSame && ({ isSame: true } as const)) };

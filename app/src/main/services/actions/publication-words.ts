@@ -50,8 +50,11 @@ export const declinedWord = (path: string, said: string | null): string =>
 export const refusedWord = (path: string, why: string | undefined): string =>
   `${path} could not be changed, so ${NOTHING_APPLIED}. ${why ?? 'It is no longer what the command found: look at it, then run the command again.'}`;
 
-export const wordForOthers = (paths: readonly string[]): string =>
+export const changedWord = (paths: readonly string[]): string =>
   `Somebody else has changed this since you looked into it, so ${NOTHING_APPLIED}: ${paths.join(', ')}. Its rows may stand in other places now: look again, then run the command for what stands there.`;
+
+export const newerWord = (paths: readonly string[]): string =>
+  `Somebody else has written into this since an agent last changed it, and the old copy lacks that, so ${NOTHING_APPLIED}: ${paths.join(', ')}. Compare the copy with what stands there now, and take back only the change that the user wants undone: what has come since must stay. Only if they want the whole file as it was then, run the very same command again.`;
 
 /** What the agent hears first, since nobody orders that, as a rule. Empty where no table has got such values. */
 export function wordForForms(turn: FileTurn, changes: readonly CopyChange[]): string {

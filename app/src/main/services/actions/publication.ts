@@ -20,7 +20,7 @@ import { replacedInWords } from '../permissions/change-in-words.ts';
 import type { TextChange } from '../permissions/permissions.ts';
 import { leftAs } from './agents-left.ts';
 import { isShorter, noteAnew, noteCells, noteLost, startOf } from './below-answer.ts';
-import { changedSinceLook } from './changed-since-look.ts';
+import { wordForOthers } from './changed-since-look.ts';
 import type { ActionIdentity } from './controlled-executor.ts';
 import { noteMoves } from './cut-move.ts';
 import { type FileChange, followFileChange, KIND_OF, type Staging } from './file-change.ts';
@@ -48,7 +48,6 @@ import {
   sizeWord,
   wordForForms,
   wordForHolds,
-  wordForOthers,
 } from './publication-words.ts';
 import { isJointMove, isOneCard, isOpenPlace, isSweep, oneCardTurn, renamedIn } from './sweep.ts';
 import { isCopiedBack, withTablesRead } from './tables-read.ts';
@@ -179,8 +178,8 @@ export async function publish(
     const holds = stages.flatMap((stage) => stage.hold() ?? []);
     const word = wordForHolds(holds, (await publication.outsidePlan?.()) ?? '');
     if (word) return refusal(word);
-    const others = changedSinceLook(turn.looks, changes);
-    if (others.length > 0) return refusal(wordForOthers(others));
+    const othersWord = await wordForOthers(turn.looks, changes, line);
+    if (othersWord) return refusal(othersWord);
     const formsWord = wordForForms(turn, changes);
     if (formsWord && !turn.toldForms.has(line)) {
       turn.toldForms.add(line);

@@ -20,6 +20,7 @@ import {
   unfitCellsAtEnd,
   unfitRows,
 } from '../files/index.ts';
+import { leftAs } from './agents-left.ts';
 import type { FileTurn } from './file-turn.ts';
 import { keptState } from './kept-states.ts';
 import type { CopyChange } from './manifest.ts';
@@ -54,6 +55,10 @@ async function isBroughtBack({ path, content, made }: CopyChange): Promise<boole
 /** By a line that names their folder. No word of the agent is in such a text, so it need not know the one that goes. */
 export const isCopiedBack = async (line: string, change: CopyChange): Promise<boolean> =>
   line.includes(replacedDir()) && (await isBroughtBack(change));
+
+/** Somebody else has written there since an agent last did: no old state holds that. */
+export const hasNewer = ({ path, operation, beforeRevision, isLonger }: CopyChange): boolean =>
+  operation === 'edit_file' && !isLonger && leftAs(path, beforeRevision) === 'CHANGED';
 
 /** Where the state lies in which this answer has found the file: what it has broken before, it may mend now. */
 function asFound({ first, found }: FileTurn, path: string): string {
@@ -124,7 +129,7 @@ export async function withTablesRead(turn: FileTurn, changes: readonly CopyChang
     read.push({
       ...change,
       ...(isNew && forms.length > 0 && { forms }),
-      ...(cells && { cells: isNew ? cells : [] }),
+      ...(cells && { cells: isNew || hasNewer(change) ? cells : [] }),
     });
   }
   return read;

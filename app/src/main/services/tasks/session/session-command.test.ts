@@ -494,6 +494,30 @@ test('an agent brings back a kept copy without reading what stands in its place 
   expect(readFileSync(at('load.csv'), 'utf8')).toBe(old);
 });
 
+test.each([
+  ['short', 30],
+  ['long', 90_000],
+])('who undoes a change in a %s list takes no rows along that have come since', async (_, count) => {
+  const { run, at, root, startTurn } = openCommands('auto');
+  configureDocReaders(documentReaders);
+  const old = Array.from({ length: count }, (_, row) => `${row};gala;${row * 7}\n`).join('');
+  writeFileSync(at('crates.csv'), old);
+  await run("cat crates.csv; sed -i 's/^1;gala/1;Gala/' crates.csv");
+  const delivered = `${readFileSync(at('crates.csv'), 'utf8')}x1;new;1\nx2;new;2\n`;
+  writeFileSync(at('crates.csv'), delivered);
+  const later = startTurn('Please undo that.', { commandTools: true });
+  const call = (line: string) => later.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  await call(`grep crates '${replacedDir()}'/places-*.tsv`);
+  const back = () => call(`cp '${copiesOf(at('crates.csv'))[0]}' crates.csv && tail -1 crates.csv`);
+  const doorWord = expect.stringContaining('what has come since must stay');
+  expect(await back()).toMatchObject({ ok: false, value: { doorWord } });
+  expect(readFileSync(at('crates.csv'), 'utf8')).toBe(delivered);
+  // The user may want the whole old list, and still reads what went with that.
+  const newForms = [expect.stringContaining(`rows: ${count + 2} → ${count}`)];
+  expect(await back()).toMatchObject({ ok: true, value: { newForms } });
+  expect(readFileSync(at('crates.csv'), 'utf8')).toBe(old);
+});
+
 test('among the files of one card a page, too, is marked in which the person has worked', async () => {
   const { run, at, person } = openCommands('edits');
   configureDocReaders(documentReaders);
