@@ -1,7 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { addProject, offerProject } from './add-project.ts';
+import { canKillDisks } from './dead-disk.ts';
+import { ownDisk } from './own-disk.ts';
 import { browserOn } from './processes.ts';
 import { tempFolder } from './temp-folder.ts';
 import { openSettings, startWorkspace } from './workspace.ts';
@@ -41,3 +43,32 @@ test('a new project, a new task and unsent words outlive the death of every proc
   await openSettings(workspace.page, 'schedule');
   await workspace.page.locator('.sched-list', { hasText: 'Check the tests' }).waitFor();
 });
+
+test.runIf(canKillDisks())(
+  'what you typed and had remembered on a full disk outlives the end of the session',
+  async () => {
+    const folder = tempFolder();
+    const disk = ownDisk(folder, '1G');
+    onTestFinished(() => disk?.remove());
+    const options = { home: join(folder, 'home'), data: join(folder, 'data'), env: { LANGUAGE: 'en' } };
+    let workspace = await startWorkspace(options);
+    onTestFinished(() => workspace.stop());
+    const field = () => workspace.page.locator('.agent-col .input').first();
+    const room = join(options.data, 'paid-results/room');
+    await expect.poll(() => statSync(room, { throwIfNoEntry: false })?.size).toBe(32 * 2 ** 20);
+
+    disk?.fill();
+    const letter = 'One more sentence of a long letter. '.repeat(3000);
+    await field().fill(letter);
+    await workspace.page.getByText('The disk is full').first().waitFor();
+    await workspace.page.evaluate(() => window.sundrel.memoryLearn('⟦ПАМЯТЬ: Allergic to nuts⟧', 'claude'));
+    disk?.fill();
+    await workspace.stop();
+
+    disk?.makeRoom();
+    workspace = await startWorkspace(options);
+    await expect.poll(() => field().inputValue()).toBe(letter);
+    const { facts } = await workspace.page.evaluate(() => window.sundrel.memoryList());
+    expect(facts).toMatchObject([{ text: 'Allergic to nuts' }]);
+  },
+);

@@ -52,7 +52,7 @@ export function run(shell: Shell): void {
   chats.connect(engines);
   const providers = wireProviders(workspace, tasks, brain, tools);
   providers.connect({ design });
-  wireMemory(workspace, providers);
+  const memory = wireMemory(workspace, providers);
   const media = wireMedia(workspace, desk, account, providers);
   const video = wireVideo(workspace, desk);
   const voice = wireVoice(workspace);
@@ -61,7 +61,7 @@ export function run(shell: Shell): void {
   const studio = wireStudio(workspace, desk);
   const connections = wireConnections(workspace, engines);
   const updates = wireUpdates(workspace);
-  const window = wireWindow(workspace, engines, providers);
+  const window = wireWindow(workspace, engines, providers, memory);
   wireErrorNet(workspace, engines, providers);
 
   const { claude, codex } = engines;
@@ -91,6 +91,7 @@ export function run(shell: Shell): void {
     { name: 'account', run: account.checkSoon },
     { name: 'paid results', run: media.bringPaidHome },
     { name: 'cut-off copies', run: () => void desk.copyOn() },
+    { name: 'room', run: () => void media.keepRoom() },
     { name: 'stale copies', run: projectEvidence.sweepStaleCopies },
     { name: 'wake', run: () => settings.watchWake(...onWake) },
     { name: 'speech engine', run: voice.warm },
@@ -98,6 +99,7 @@ export function run(shell: Shell): void {
     { name: 'dock', run: window.reopenOnRequest },
   ];
   const quit: Step[] = [
+    { name: 'room', run: media.giveUpRoom },
     { name: 'queue', run: outbox.close },
     { name: 'last edits', run: window.saveLastEdits },
     { name: 'kept storage', run: window.saveKeptStorage },
@@ -122,7 +124,10 @@ export function run(shell: Shell): void {
     { name: 'watchers', run: files.stopWatchers },
   ];
   // The engines' last answers are in their chats by then.
-  const last: Step[] = [{ name: 'chats', run: chats.saveIndexes }];
+  const last: Step[] = [
+    { name: 'waiting writes', run: files.writeWaiting },
+    { name: 'chats', run: chats.saveIndexes },
+  ];
   // Elsewhere the closing window asks; a quit with an open one is the end of the session, which waits for nobody.
   runSteps(workspace, { start, quit, last }, process.platform === 'darwin' ? desk.saved : undefined);
 }

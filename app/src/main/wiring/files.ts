@@ -89,6 +89,7 @@ export function wireFiles(workspace: Workspace, { ownerReadablePath }: Account) 
   return {
     getProjectPaths: projectPaths.list,
     clearUnfinishedWrites: () => files.clearUnfinishedWrites(userDataDir()),
+    writeWaiting: files.writeWaiting,
     stopWatchers: () => files.syncWatchRoots([]),
   };
 }

@@ -1,6 +1,7 @@
 import { onStudioWork } from '../services/media/at-work.ts';
 import { mediaTurns } from '../services/media/columns/media-turns.ts';
 import { registerMediaIpc } from '../services/media/columns/provider-media-ipc.ts';
+import { giveUpRoom, keepRoom } from '../services/media/kept-room.ts';
 import { registerAiMoney } from '../services/media/lists/ai-money.ts';
 import { registerPriceLists } from '../services/media/lists/media-guide.ts';
 import { configureMediaAccount } from '../services/media/media-account.ts';
@@ -32,5 +33,5 @@ export function wireMedia({ registry }: Workspace, desk: Desk, account: Account,
     sounds.abortAll();
     flushSpend();
   }
-  return { bringPaidHome, stopRuns };
+  return { bringPaidHome, giveUpRoom, keepRoom, stopRuns };
 }

@@ -19,6 +19,7 @@ import { createMainWindow, onPageLoad } from '../services/window/main-window.ts'
 import { storageOnDisk } from '../services/window/storage-on-disk.ts';
 import { lastPlace, savePlace } from '../services/window/window-place.ts';
 import type { Engines } from './engines.ts';
+import type { Memory } from './memory.ts';
 import type { Providers } from './providers.ts';
 import type { Workspace } from './workspace.ts';
 
@@ -31,7 +32,12 @@ const LIVES_ON = process.platform === 'darwin';
 const QUESTION_MAX = 300;
 const ICON = join(PROGRAM, '..', 'app', 'assets', 'icon', 'icon.png');
 
-export function wireWindow(workspace: Workspace, { claude, codex }: Engines, providers: Providers) {
+export function wireWindow(
+  workspace: Workspace,
+  { claude, codex }: Engines,
+  providers: Providers,
+  memory: Memory,
+) {
   const { shell, registry, getMainWindow, isQuitting } = workspace;
   const { app } = shell;
   copyText.register(registry, { clipboard: shell.clipboard });
@@ -59,7 +65,7 @@ export function wireWindow(workspace: Workspace, { claude, codex }: Engines, pro
       isQuitting,
       engines,
       isMaking,
-      hasLooseWords: keptStorage.hasLooseWords,
+      hasLooseWords: () => keptStorage.hasLooseWords() || memory.isUnsaved(),
     });
     workspace.setMainWindow(window);
     shell.allowScreen(window.webContents);

@@ -39,9 +39,9 @@ export const shellStrings: Strings = {
     hy: 'Վերջին փոփոխությունները պահպանված չեն',
   },
   'main.wg.wordsDetail': {
-    ru: 'Ваших последних правок ещё нет на диске: скорее всего, он заполнен. Освободите место, и они сохранятся сами. Если закрыть окно сейчас, они пропадут.',
-    en: 'Your own last changes are not on the disk yet: most likely it is full. Free some space, and they are saved by themselves. If the window is closed now, they are lost.',
-    hy: 'Ձեր վերջին փոփոխությունները դեռ սկավառակի վրա չեն. ամենայն հավանականությամբ այն լի է։ Տեղ ազատեք, և դրանք ինքնաբերաբար կպահպանվեն։ Եթե հիմա փակեք պատուհանը, դրանք կկորչեն։',
+    ru: 'Ваших последних правок ещё нет на диске: скорее всего, он заполнен. Освободите место, и они сохранятся сами. Если закрыть окно сейчас, они могут пропасть.',
+    en: 'Your own last changes are not on the disk yet: most likely it is full. Free some space, and they are saved by themselves. If the window is closed now, they may be lost.',
+    hy: 'Ձեր վերջին փոփոխությունները դեռ սկավառակի վրա չեն. ամենայն հավանականությամբ այն լի է։ Տեղ ազատեք, և դրանք ինքնաբերաբար կպահպանվեն։ Եթե հիմա փակեք պատուհանը, դրանք կարող են կորչել։',
   },
   'main.wg.wait': { ru: 'Подождать', en: 'Wait', hy: 'Սպասել' },
   'main.wg.close': { ru: 'Остановить и закрыть', en: 'Stop and close', hy: 'Կանգնեցնել և փակել' },

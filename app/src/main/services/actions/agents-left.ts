@@ -3,12 +3,19 @@
 import { basename, dirname, join } from 'node:path';
 import { sha256Hex } from '../../../control-core/records/digests.ts';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { namesIn } from '../../core/look-up.ts';
 import { isThere } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { type HandEdit, inNewPlace, isData, isOfficeKind, recordFile, UNSURE } from '../files/index.ts';
+import {
+  type HandEdit,
+  inNewPlace,
+  isData,
+  isOfficeKind,
+  recordFile,
+  UNSURE,
+  writeInTheEnd,
+} from '../files/index.ts';
 
 const FILES = 10_000;
 const file = recordFile(() => join(userDataDir(), 'agents-left.json'), { damaged: 'replace', mode: 0o600 });
@@ -101,7 +108,9 @@ function save(): void {
   queueMicrotask(() => {
     isSaving = false;
     forgetOldest(known());
-    attempt('[actions] what agents have left is not noted', () => file.write(Object.fromEntries(known())));
+    writeInTheEnd('[actions] what agents have left is not noted', () =>
+      file.write(Object.fromEntries(known())),
+    );
   });
 }
 

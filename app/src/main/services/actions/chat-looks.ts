@@ -1,11 +1,11 @@
 // What the agent of a chat has seen of lists and documents, also in earlier answers and before a restart: it goes by the rows that
 // it remembers.
 import { join } from 'node:path';
-import { attempt, orElse } from '../../core/attempt.ts';
+import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, writeInTheEnd } from '../files/index.ts';
 
 export interface Looks {
   /** Its commands, and when each took its copy of the project. */
@@ -50,7 +50,7 @@ function save(): void {
       left: [...left].slice(-STORED.files),
     },
   ]);
-  attempt('[actions] looks are not noted', () => file.write(Object.fromEntries(last)));
+  writeInTheEnd('[actions] looks are not noted', () => file.write(Object.fromEntries(last)));
 }
 
 export function looksIn(chatId: string, agent: string, project: string): Looks {

@@ -1,10 +1,10 @@
 // What an agent has made for a message stays its own while nobody has written since: also when a restart or an error has cut its
 // work off, and it goes on.
 import { join } from 'node:path';
-import { attempt, orElse } from '../../core/attempt.ts';
+import { orElse } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, writeInTheEnd } from '../files/index.ts';
 import type { OwnFiles } from './file-access.ts';
 
 const MESSAGES_MAX = 16;
@@ -16,7 +16,7 @@ const known = (): NonNullable<typeof byMessage> =>
   (byMessage ??= orElse(() => new Map(Object.entries(file.read()) as never), new Map()));
 
 const save = () =>
-  attempt('[actions] made files are not noted', () => file.write(Object.fromEntries(known())));
+  writeInTheEnd('[actions] made files are not noted', () => file.write(Object.fromEntries(known())));
 
 /** At the end of each turn. */
 export function keepMade(messageRef: string, made: OwnFiles): void {

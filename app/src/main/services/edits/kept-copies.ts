@@ -8,7 +8,7 @@ import { attempt } from '../../core/attempt.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
 import { isThere, isWithin } from '../../core/safe/index.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { isData, placeAfterMove, recordFile } from '../files/index.ts';
+import { isData, placeAfterMove, recordFile, writeInTheEnd } from '../files/index.ts';
 import { isByProgram } from './backups.ts';
 
 const COPIES = 10_000;
@@ -27,7 +27,7 @@ export function noteCopies(copies: readonly (readonly [copy: string, path: strin
   // Thousands of changed tables push out no letter.
   for (const [copy, path] of known()) if (known().size > COPIES && isData(path)) known().delete(copy);
   dropOldest(known(), COPIES);
-  attempt('[edits] kept copies are not noted', () => file.write(Object.fromEntries(known())));
+  writeInTheEnd('[edits] kept copies are not noted', () => file.write(Object.fromEntries(known())));
 }
 
 /** By the file's real path. */

@@ -7,7 +7,6 @@ import { codexHomeDir } from './engine-homes.ts';
 const MIGRATE_MAX = 5000;
 
 const owners = createThreadFile<string>('.thread-accts.json');
-let writeFailed = false;
 
 export const codexAuthFile = (): string => join(codexHomeDir(), 'auth.json');
 
@@ -24,9 +23,9 @@ export function currentAccountFp(): string {
 /** Fixes for good which account a new thread belongs to: the first word stands. */
 export function recordThreadAcct(threadId: string, account: string): void {
   if (!threadId || !account) return;
-  const isKnown = owners.read().has(threadId);
-  if (!isKnown) owners.read().set(threadId, account);
-  if (!isKnown || writeFailed) write();
+  if (owners.read().has(threadId)) return;
+  owners.read().set(threadId, account);
+  owners.write();
 }
 
 /** The empty text for a thread without an owner: such a thread is never continued. */
@@ -47,10 +46,5 @@ export function migrateThreadAccts(
     owners.read().set(threadId, current);
     count += 1;
   }
-  return { ok: count === 0 || write(), count };
-}
-
-function write(): boolean {
-  writeFailed = !owners.write();
-  return !writeFailed;
+  return { ok: count === 0 || owners.write(), count };
 }

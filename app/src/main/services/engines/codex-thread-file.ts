@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import { orElse } from '../../core/attempt.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, writeInTheEnd } from '../files/index.ts';
 import { codexHomeDir } from './engine-homes.ts';
 
 /** A small file of the Codex home that keeps one fact for each thread, in the order in which they came. */
@@ -12,11 +11,6 @@ export function createThreadFile<Fact>(name: string) {
       facts ??= new Map(Object.entries(file.read() as Record<string, Fact>));
       return facts;
     },
-    write(): boolean {
-      return orElse(() => {
-        file.write(Object.fromEntries(facts ?? []));
-        return true;
-      }, false);
-    },
+    write: (): boolean => writeInTheEnd(`[codex] ${name}`, () => file.write(Object.fromEntries(facts ?? []))),
   };
 }

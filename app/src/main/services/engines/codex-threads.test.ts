@@ -66,12 +66,14 @@ test('windows hand in owners for the current account only', async () => {
   expect(accts.migrateThreadAccts(Array(5000).fill(pair('y')), 'me')).toEqual({ ok: true, count: 1 });
 });
 
-test('an owner that did not reach the disk is written with the next record', async () => {
+test('an owner that did not reach the disk is written once it can be', async () => {
   const { accts } = await restart();
+  const { writeWaiting } = await import('../files/index.ts');
   rmSync(home, { recursive: true });
   expect(accts.migrateThreadAccts([{ threadId: 't', acct: 'me' }], 'me')).toEqual({ ok: false, count: 1 });
   mkdirSync(home);
   accts.recordThreadAcct('t', 'other');
+  writeWaiting();
   expect(stored('.thread-accts.json')).toEqual({ t: 'me' });
 });
 

@@ -52,6 +52,7 @@ export {
 export { copyDurable, fsyncDirs, mkdirsDurable, setMode } from './durable.ts';
 export { ATTACH_MAX_FILES, type FilesDeps, register } from './file-channels.ts';
 export { closedNames, type FsEvent, onFsChange, syncWatchRoots } from './fs-watch.ts';
+export { isWaiting, writeInTheEnd, writeWaiting } from './late-writes.ts';
 export { listDirSafe } from './list-dir.ts';
 export {
   hasHashedName,

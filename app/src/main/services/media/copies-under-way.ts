@@ -3,9 +3,8 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listOf, recordOf, textOf } from '../../../shared/values.ts';
-import { attempt } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, writeInTheEnd } from '../files/index.ts';
 import { isUnfinished, leaveMark, sweepLeftovers } from './media-ffmpeg.ts';
 
 const file = recordFile(() => join(userDataDir(), 'copies-under-way.json'), {
@@ -24,7 +23,7 @@ const underWay = new Set<{ readonly folder: string; readonly order?: OrderedCopy
 function note(): void {
   const folders = [...underWay].map(({ folder }) => folder);
   const orders = [...underWay].flatMap(({ folder, order }) => (order ? { folder, ...order } : []));
-  attempt('[copies] note', () => file.write({ folders, orders }));
+  writeInTheEnd('[copies] note', () => file.write({ folders, orders }));
 }
 
 /** With its `order` the next start can make it again. */

@@ -1,4 +1,5 @@
-// What is paid for must not be lost to a full disk: some room for it is kept in the data folder.
+// What is paid for, or still unsaved when the workspace ends, must not be lost to a full disk: some room for it is kept in the
+// data folder.
 import { existsSync, mkdirSync, rmSync, statfsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -13,7 +14,7 @@ export const keptFolder = (): string => join(userDataDir(), 'paid-results');
 const ROOM_BYTES = 32 * MIB;
 const room = () => join(keptFolder(), 'room');
 
-/** Makes that room before something is ordered, as long as the disk has plenty. */
+/** Makes that room ahead of time, as long as the disk has plenty. */
 export async function keepRoom(): Promise<void> {
   try {
     mkdirSync(keptFolder(), { recursive: true, mode: 0o700 });
@@ -23,6 +24,13 @@ export async function keepRoom(): Promise<void> {
   } catch {
     rmSync(room(), { force: true });
   }
+}
+
+/** At the end of the workspace: what it holds in memory has no later chance. */
+export function giveUpRoom(): void {
+  if (!existsSync(room())) return;
+  const { bavail, bsize } = statfsSync(keptFolder());
+  if (bavail * bsize < ROOM_BYTES) rmSync(room());
 }
 
 /** Writes a file of that folder, and answers its path, if there is room. */

@@ -1,7 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { fillDisk } from '../files/testing/full-disk.ts';
 import { sanitizeFact } from './fact-text.ts';
 import { createMemory, MAX_PER_ANSWER } from './memory.ts';
 import { FACTS_MAX } from './memory-store.ts';
@@ -132,4 +133,21 @@ test('a damaged file is set aside; an unreadable one is left alone and merged on
     enabled: false,
     facts: ['Later', 'Of this run', 'Known'].map((text) => ({ text })),
   });
+});
+
+test('what an agent remembers and forgets on a full disk is written once there is room', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { folder, learn, isUnsaved } = openMemory(tempFolder(), {
+    facts: [{ text: 'Has the ferry Sigrid' }],
+  });
+  const room = join(tempFolder(), 'room');
+  writeFileSync(room, '');
+  fillDisk(folder, 'ENOSPC', room);
+  learn(`${remember('Has the ferry Aurora')}⟦ЗАБЫТЬ: Has the ferry Sigrid⟧`, '');
+  expect([isUnsaved(), openMemory(folder).getSeedText()]).toEqual([true, '- Has the ferry Sigrid']);
+  rmSync(room);
+  vi.advanceTimersByTime(10_000);
+  expect(openMemory(folder).getSeedText()).toBe('- Has the ferry Aurora');
+  expect(isUnsaved()).toBe(false);
 });

@@ -7,10 +7,12 @@ import { textOf } from '../../../shared/values.ts';
 import { warn } from '../../core/log.ts';
 import { redactSecrets } from '../../core/safe/index.ts';
 import { type Registry, serve } from '../../core/serve.ts';
+import { isWaiting, writeInTheEnd } from '../files/index.ts';
 import { factKey, namesFact, sanitizeFact } from './fact-text.ts';
 import { createMemoryStore, newFact } from './memory-store.ts';
 
 export const MAX_PER_ANSWER = 5;
+const UNSAVED = '[memory] not saved yet';
 /** In characters. */
 const SEED_BUDGET = 4_000;
 
@@ -65,7 +67,8 @@ export function createMemory(folder: string) {
       ({ text }) => !kept.has(factKey(text)) && forgets.some((words) => namesFact(words, text)),
     );
     store.facts = store.facts.filter((fact) => !forgot.includes(fact));
-    if (texts.length + forgot.length > 0) save(store);
+    // The agent has told the person that it will remember.
+    if (texts.length + forgot.length > 0) writeInTheEnd(UNSAVED, () => save(load()));
     return { clean, added, forgot };
   }
 
@@ -112,6 +115,8 @@ export function createMemory(folder: string) {
 
   return {
     ...{ learn, getSeedText, isEnabled, register },
+    /** What an agent has remembered or forgotten for the person would go with this run. */
+    isUnsaved: () => isWaiting(UNSAVED),
     /** What an agent is told; nothing while the memory is switched off. */
     forPrompt: () => (isEnabled() ? { seed: getSeedText(), instruction: MEMORY_INSTRUCTION } : undefined),
   };

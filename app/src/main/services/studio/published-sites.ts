@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import type { OwnServerConfig } from '../../../shared/channels/own-server.ts';
 import { kindOf } from '../../../shared/studio-docs.ts';
 import { parseRecord, recordOf, textOf } from '../../../shared/values.ts';
-import { attempt, orElse } from '../../core/attempt.ts';
+import { attempt } from '../../core/attempt.ts';
 import { userDataDir } from '../../core/user-data.ts';
-import { inNewPlace, recordFile } from '../files/index.ts';
+import { inNewPlace, recordFile, writeInTheEnd } from '../files/index.ts';
 
 export const START_PAGE = 'index.html';
 const UNFINISHED = 'unfinished';
@@ -18,9 +18,11 @@ const file = recordFile(path, { damaged: 'replace', mode: 0o600 });
 /** What a full disk doesn't take: without it the person's own site would count as somebody else's. */
 let unwritten: object | undefined;
 
-function read() {
-  if (unwritten) orElse(() => change((stored) => stored), undefined);
-  return recordOf(unwritten ?? file.read());
+const read = () => recordOf(unwritten ?? file.read());
+
+function writeUnwritten(): void {
+  if (unwritten) file.write(unwritten);
+  unwritten = undefined;
 }
 
 /** Throws when the disk doesn't take it. */
@@ -34,6 +36,7 @@ function change(next: (stored: Readonly<Record<string, unknown>>) => object): vo
     unwritten = undefined;
   } catch (error) {
     unwritten = record;
+    writeInTheEnd('[own-server] what was sent is not noted', writeUnwritten);
     throw error;
   }
 }

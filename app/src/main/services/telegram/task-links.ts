@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/errors.ts';
 import type { OutboxAgent } from '../../../shared/outbox-events.ts';
 import { countOf, listOf, recordOf, textOf } from '../../../shared/values.ts';
 import { dropOldest } from '../../core/drop-oldest.ts';
-import { recordFile } from '../files/index.ts';
+import { recordFile, writeInTheEnd } from '../files/index.ts';
 import type { Body } from '../phone/ovrel-remote-protocol.ts';
 
 export interface HoldNotice {
@@ -99,15 +99,10 @@ export function createTaskLinks(getUserDataDir: () => string, log: (line: string
       );
     },
 
-    savePending(): boolean {
-      try {
-        file.write({ pending: [...byIssuance.values()].map(rowOf), done: [...done] });
-        return true;
-      } catch (error) {
-        log(`связь заданий НЕ сохранена на диск: ${messageOf(error)}`);
-        return false;
-      }
-    },
+    savePending: (): boolean =>
+      writeInTheEnd('[telegram] связь заданий НЕ сохранена на диск', () =>
+        file.write({ pending: [...byIssuance.values()].map(rowOf), done: [...done] }),
+      ),
 
     clear(): void {
       for (const kept of [byIssuance, byQid, done, seen]) kept.clear();

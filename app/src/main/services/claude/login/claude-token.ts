@@ -3,12 +3,11 @@ import { basename, join } from 'node:path';
 import { parseRecord, recordOf, textOf } from '../../../../shared/values.ts';
 import { attempt } from '../../../core/attempt.ts';
 import { t } from '../../../core/i18n.ts';
-import { warn } from '../../../core/log.ts';
 import { namesIn } from '../../../core/look-up.ts';
-import { encryptionTrusted, redactSecrets } from '../../../core/safe/index.ts';
+import { encryptionTrusted } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
 import { claudeConfigDir } from '../../engines/engine-homes.ts';
-import { recordFile, writeFileAtomic } from '../../files/index.ts';
+import { recordFile, writeFileAtomic, writeInTheEnd } from '../../files/index.ts';
 import { box } from '../../settings/secret-box.ts';
 import { type ClaudeBundle, removeCredsFile } from './claude-creds-file.ts';
 
@@ -46,12 +45,11 @@ export function saveClaudeToken(token: ClaudeBundle | string, meta?: ClaudeToken
 }
 
 export function storeRefreshed(bundle: ClaudeBundle): void {
-  try {
-    saveClaudeToken(bundle);
-  } catch (error) {
-    unstored = bundle;
-    warn('[claude] the refreshed login is not stored yet:', redactSecrets(String(error)));
-  }
+  unstored = bundle;
+  writeInTheEnd(
+    '[claude] the refreshed login is not stored yet',
+    () => unstored && saveClaudeToken(unstored),
+  );
 }
 
 /** The stored login; null when there is none or it can't be read. */

@@ -1,10 +1,10 @@
 // What an agent has read in earlier turns of a conversation, as long as it is as it was: it needn't read that again, nor after a
 // restart. Its program remembers by conversation, too: a chat whose old one is lost goes on in a new one, which knows nothing.
 import { join } from 'node:path';
-import { attempt, orElse } from '../../../core/attempt.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { userDataDir } from '../../../core/user-data.ts';
-import { recordFile } from '../../files/index.ts';
+import { recordFile, writeInTheEnd } from '../../files/index.ts';
 import type { ReadMap } from './agent-read-map.ts';
 import type { ReadRecord } from './read-records.ts';
 
@@ -39,7 +39,7 @@ function save(): void {
     const last = [...reads].slice(-STORED_FILES_MAX);
     return [id, { reads: last, searched: last.flatMap(([real]) => (searched.has(real) ? real : [])) }];
   });
-  attempt('[evidence] seen files are not noted', () => file.write(Object.fromEntries(conversations)));
+  writeInTheEnd('[evidence] seen files are not noted', () => file.write(Object.fromEntries(conversations)));
 }
 
 export function keepSeen(conversation: string, readMap: ReadMap): void {

@@ -3,11 +3,11 @@
 import { dirname, join } from 'node:path';
 import { IS_MEDIA_ORDER } from '../../../../shared/media/names.ts';
 import { parseRecord, textOf } from '../../../../shared/values.ts';
-import { attempt, orElse } from '../../../core/attempt.ts';
+import { orElse } from '../../../core/attempt.ts';
 import { dropOldest } from '../../../core/drop-oldest.ts';
 import { isThere, resolveSafe } from '../../../core/safe/index.ts';
 import { userDataDir } from '../../../core/user-data.ts';
-import { branchAt, MADE_MAX_BYTES, placeAfterMove, recordFile } from '../../files/index.ts';
+import { branchAt, MADE_MAX_BYTES, placeAfterMove, recordFile, writeInTheEnd } from '../../files/index.ts';
 import { fileRevision, fileSnapshot, statOf } from './disk-snapshots.ts';
 
 const CHATS_MAX = 64;
@@ -208,7 +208,7 @@ function save(): void {
     const last = told ? { unmade: [], isCut: true } : { unmade, order, isCut };
     return [id, { ...last, files: files.slice(-LAST_MAX) }];
   });
-  attempt('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
+  writeInTheEnd('[evidence] last changes are not noted', () => file.write(Object.fromEntries(chats)));
 }
 
 export function followChanges(from: string, to: string): void {
