@@ -272,7 +272,10 @@ export function followFileChange(
     if (isNothingNew) return asSeen(facts);
     if (isWorkedOut) return { ...asSeen(facts), lineDelta: facts.lineDelta };
     // As its own commands have made it in this answer, too.
-    const isOwn = isOwnOutput(turn.instanceId, path, context.hash) || turn.made.get(path) === context.hash;
+    // And what a program has just left out there it is told to put back.
+    const isTold = turn.anew.has(path) && turn.written.get(path) === context.hash;
+    const isOwn =
+      isTold || isOwnOutput(turn.instanceId, path, context.hash) || turn.made.get(path) === context.hash;
     return isOwn ? asRead(facts) : facts;
   }
 

@@ -518,6 +518,23 @@ test.each([
   expect(readFileSync(at('crates.csv'), 'utf8')).toBe(old);
 });
 
+test('what its run has left out of a list the agent puts back at once, without reading the list', async () => {
+  const { at, root, startTurn } = openCommands('auto');
+  const rows = Array.from({ length: 40 }, (_, row) => `G${row};${row * 7}\n`).join('');
+  writeFileSync(at('new'), rows);
+  writeFileSync(at('pay.sh'), 'cat new > payout.csv\n');
+  const openRun = () => {
+    const turn = startTurn('Make the list.', { commandTools: true });
+    return (line: string) => turn.call('command', { executable: 'sh', argv: ['-c', line], cwd: root });
+  };
+  await openRun()('sh pay.sh');
+  writeFileSync(at('payout.csv'), rows.replace('G4;28', 'G4;28;in cash'));
+  const run = openRun();
+  const handWork = [expect.stringContaining('in cash')];
+  expect(await run('sh pay.sh && head -2 payout.csv')).toMatchObject({ value: { handWork } });
+  expect(await run("sed -i '/^G4;/s/$/;in cash/' payout.csv")).toMatchObject({ ok: true });
+});
+
 test('among the files of one card a page, too, is marked in which the person has worked', async () => {
   const { run, at, person } = openCommands('edits');
   configureDocReaders(documentReaders);
