@@ -753,6 +753,27 @@ test('a turn that goes on under a confirmed plan reads it before the person is a
   expect(chat.page()).toContain('New');
 });
 
+test('what an answer has made under its plan it may also mend, and no file of the person', async () => {
+  const chat = openChat('ask');
+  writeFileSync(chat.at('old.sh'), 'echo Old\n');
+  chat.person.reactions.push(YES, YES, YES, YES, YES, YES);
+  const { call, propose, readMap, read } = chat.startTurn('Make a script.', { commandTools: true });
+  const operations = ['create_file', 'command'];
+  const targets = ['weeks.sh', 'old.sh'];
+  await propose(({ scope, impact }) => ({
+    scope: { ...scope, operations, targets },
+    impact: targets.flatMap((target) => impact.map((one) => ({ ...one, target }))),
+  }));
+  await read();
+  readMap.noteReadOutput(chat.at('old.sh'), 'echo Old\n');
+  const run = (line: string) => call('command', { executable: 'sh', argv: ['-c', line], cwd: chat.root });
+  expect(await run('echo echo Weak > weeks.sh')).toMatchObject({ ok: true });
+  expect(await run('sed -i s/Weak/Week/ weeks.sh')).toMatchObject({ ok: true });
+  expect(readFileSync(chat.at('weeks.sh'), 'utf8')).toBe('echo Week\n');
+  const doorWord = expect.stringContaining('"edit_file" is not in the confirmed plan');
+  expect(await run('sed -i s/Old/New/ old.sh')).toMatchObject({ ok: false, value: { doorWord } });
+});
+
 test('a command makes the file of the confirmed plan, whose agent knows what its folder holds', async () => {
   const chat = openChat('ask');
   mkdirSync(chat.at('data'));

@@ -76,7 +76,7 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
    * it where git ignores it, as a log or a note of what is done. No plan could name all that, and the person is asked.
    */
   function mutationScope(operation: PlanOperation, path: unknown, isBeside = false): string {
-    writeAccess();
+    const { made } = writeAccess();
     const task = core.selected();
     const planned = core.boundsOf(task?.proposal?.plan) ?? refuseOutsidePlan('TASK_CONFIRMATION_REQUIRED');
     const bounds =
@@ -87,7 +87,11 @@ export function sessionFiles(core: SessionCore, ensureMessageTask: (signal?: Abo
     if (pathResolved(target) && readDisabledGuardIds().includes(INTENT_GUARD)) return target;
     // An earlier message that only asked says nothing about this one.
     if (core.lacksOrder() && core.holdsMessage(task)) refuseOutsidePlan('TASK_MESSAGE_ONLY_ASKS');
-    if (!bounds.operations.includes(operation)) {
+    // Who confirms a new script wants one that works: what this answer has made it may mend. After a crash only the plan is
+    // known, and one with commands lets that be undone, too.
+    const mayMend = (['create_file', 'command'] as const).every((each) => bounds.operations.includes(each));
+    const isMend = operation === 'edit_file' && mayMend && made.has(target ?? '');
+    if (!isMend && !bounds.operations.includes(operation)) {
       const rule = `Operation "${operation}" is not in the confirmed plan; add it and propose the plan again for confirmation.`;
       refuseOutsidePlan('TASK_OPERATION_OUTSIDE_CONFIRMED_SCOPE', { at: 'plan.scope.operations', rule });
     }
