@@ -43,7 +43,17 @@ export function copyApplication(appFolder: string): string {
   return join(appFolder, 'dist');
 }
 
-/** Each recognition takes the next of `answers`, or else `usual`. The second of silence that warms a server takes none. */
+/** A second without a sound stands between two phrases of a spoken file. */
+const phrasesIn = (body: string): number =>
+  body
+    .slice(body.indexOf('data'))
+    .split(/\0{32000,}/)
+    .filter((sound) => sound.length > 5000).length;
+
+/**
+ * Each phrase takes the next of `answers`, or else `usual`: a busy machine sends several in one recording. The second of
+ * silence that warms a server takes none.
+ */
 export async function startSpeechDouble(appFolder: string, data: string, usual: SpeechAnswer = '') {
   const answers: SpeechAnswer[] = [];
   const requests: SpeechRequest[] = [];
@@ -55,7 +65,11 @@ export async function startSpeechDouble(appFolder: string, data: string, usual: 
     const asked = { fields: Object.fromEntries(fields), pid: Number(request.headers.pid) };
     const isWarmUp = body.includes(`data\0}\0\0${'\0'.repeat(32_000)}\r\n`);
     if (!isWarmUp) requests.push(asked);
-    const answer = isWarmUp ? '' : (answers.shift() ?? usual);
+    let answer = isWarmUp ? '' : (answers.shift() ?? usual);
+    for (let more = phrasesIn(body) - 1; more > 0 && typeof answer === 'string'; more -= 1) {
+      if (typeof answers[0] !== 'string') break;
+      answer += ` ${answers.shift()}`;
+    }
     return typeof answer === 'string'
       ? response.end(JSON.stringify({ text: answer }))
       : answer(response, asked);
