@@ -1,4 +1,5 @@
 // A spoken file is the microphone: from the button to the agent, through both engines.
+import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { makeMedia } from './clips.ts';
@@ -150,6 +151,24 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
     await workspace.shot(`dictation-as-said-${code}`);
   }
   await setLanguage('ru');
+
+  // The engine is slow with the first phrase, and the page is busy from then until after the press on Stop.
+  await input.fill('');
+  const heard = server.requests.length;
+  const late = (response: ServerResponse) => setTimeout(() => response.end('{"text":"Раз."}'), 3000);
+  server.answers.push(late, 'Два.', 'Три.');
+  speakInto(microphone, ['one two', 'one two', 'one two']);
+  await mic.click();
+  await expect.poll(() => server.requests.length).toBe(heard + 1);
+  await mic.evaluate((button: HTMLElement) => {
+    const work = (ms: number) => {
+      for (const until = performance.now() + ms; performance.now() < until; );
+    };
+    work(8000);
+    button.click();
+    work(1000);
+  });
+  await expect.poll(() => input.inputValue()).toBe('Раз. Два. Три.');
 
   await input.fill('кубернетис');
   await input.selectText();

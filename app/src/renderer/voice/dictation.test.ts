@@ -24,7 +24,7 @@ const capture = vi.hoisted(() => ({ hand: undefined as OnSegment | undefined }))
 vi.mock('./live-capture.ts', () => ({
   async startLiveCapture(_stream: unknown, onSegment: OnSegment) {
     capture.hand = onSegment;
-    return { finish() {} };
+    return { async finish() {} };
   },
   liveTo16k: async (samples: Float32Array) => samples,
 }));

@@ -143,7 +143,7 @@ export function createDictation() {
     const capture = await startLiveCapture(stream, chunks.add, chunks.isBusy);
     // Cancelled while the microphone was opening.
     if (signal.aborted) {
-      capture.finish();
+      void capture.finish();
       return closeStream(stream);
     }
     const stopWave = startMicWave(mic.button, stream);
@@ -153,7 +153,7 @@ export function createDictation() {
       stop() {
         tail ??= window.setTimeout(() => void complete(), LIVE_STOP_TAIL_MS);
       },
-      heard: chunks.done,
+      heard: () => capture.finish().then(chunks.done),
     };
     const stopSaying = (text: string) => () => {
       flashStatus(text);
@@ -168,14 +168,14 @@ export function createDictation() {
       keys.abort();
       window.clearTimeout(ceiling);
       window.clearTimeout(tail);
-      capture.finish();
+      void capture.finish();
       stopWave();
       closeStream(stream);
     }
 
     async function complete(): Promise<void> {
       release();
-      const heard = await whileRecognizing(mic, chunks.done());
+      const heard = await whileRecognizing(mic, recording.heard());
       visit?.keepSpoken();
       if (heard && deliver(mic, heard)) sendIfAsked(mic);
     }

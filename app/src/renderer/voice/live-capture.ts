@@ -1,4 +1,4 @@
-import { createChunkCutter, type OnSegment } from '../../shared/voice/chunk-cutter.ts';
+import { createChunkCutter, LIVE_BLOCK, type OnSegment } from '../../shared/voice/chunk-cutter.ts';
 import { SAMPLE_RATE } from '../../shared/voice/samples.ts';
 
 /** Without silence around a chunk the engine drops its first and last word. */
@@ -7,7 +7,10 @@ const LIVE_PAD_MS = 200;
 /** In seconds. With the usual few milliseconds a busy computer loses pieces of words. */
 const LIVE_RESERVE = 0.1;
 
-/** Hands the microphone's sound over in chunks, at the device's own rate. `finish` hands over the rest. */
+/**
+ * Hands the microphone's sound over in chunks, at the device's own rate. `finish` hands over the rest, also the blocks
+ * that still wait for a busy page.
+ */
 export async function startLiveCapture(stream: MediaStream, onSegment: OnSegment, engineBusy: () => boolean) {
   const graph = new AudioContext({ latencyHint: LIVE_RESERVE });
   const close = () => void graph.close().catch(() => undefined);
@@ -15,14 +18,22 @@ export async function startLiveCapture(stream: MediaStream, onSegment: OnSegment
     await graph.audioWorklet.addModule('capture-worklet.js');
     const cutter = createChunkCutter(graph.sampleRate, onSegment, engineBusy);
     const blocks = new AudioWorkletNode(graph, 'blocks', { channelCount: 1, channelCountMode: 'explicit' });
-    blocks.port.onmessage = ({ data }) => cutter.add(data);
-    // It gets sound only while it leads to the output, where it writes silence.
-    graph.createMediaStreamSource(stream).connect(blocks).connect(graph.destination);
-    return {
-      finish(): void {
+    const ended = new Promise<void>((resolve) => {
+      blocks.port.onmessage = ({ data }) => {
+        cutter.add(data);
+        if (data.length === LIVE_BLOCK) return;
         blocks.port.onmessage = null;
         cutter.cut();
         close();
+        resolve();
+      };
+    });
+    // It gets sound only while it leads to the output, where it writes silence.
+    graph.createMediaStreamSource(stream).connect(blocks).connect(graph.destination);
+    return {
+      finish(): Promise<void> {
+        blocks.port.postMessage('rest');
+        return ended;
       },
     };
   } catch (error) {
