@@ -12,24 +12,25 @@ import {
 import { isThere } from '../../../../test/needed-program.ts';
 import { processesWith } from '../../../../test/processes.ts';
 import { tempFolder } from '../../../../test/temp-folder.ts';
+import { codeOf } from '../../../shared/errors.ts';
 import { t } from '../../core/i18n.ts';
 import { voicePrompt } from './voice-prompt.ts';
 import { ENGINE_REL, modelPath } from './whisper-files.ts';
 import { floatToWav } from './whisper-request.ts';
-import { createWhisperServer } from './whisper-server.ts';
+import { createWhisperServer, SERVER_DOWN } from './whisper-server.ts';
 
 vi.spyOn(console, 'log').mockImplementation(() => undefined);
 
-function serverIn(appFolder: string, timeoutMs = (_seconds: number) => 200_000) {
+function serverIn(appFolder: string, timeoutMs = (_seconds: number) => 200_000, readyMs?: number) {
   const data = tempFolder();
-  const server = createWhisperServer({ appFolder, getUserDataDir: () => data, timeoutMs });
+  const server = createWhisperServer({ appFolder, getUserDataDir: () => data, timeoutMs, readyMs });
   onTestFinished(server.kill);
   return { server, data, running: () => processesWith(join(data, 'models')) };
 }
 
-async function withDouble(timeoutMs?: () => number) {
+async function withDouble(timeoutMs?: () => number, readyMs?: number) {
   const app = tempFolder();
-  const made = serverIn(app, timeoutMs);
+  const made = serverIn(app, timeoutMs, readyMs);
   const double = await startSpeechDouble(app, made.data);
   onTestFinished(double.close);
   return { ...made, double };
@@ -99,6 +100,15 @@ test.each<[string, SpeechAnswer]>([
   const { server, double } = await withDouble(() => 1000);
   double.answers.push(answer);
   await expect(server.transcribe([0.5], 'ru')).rejects.toThrow(t('main.voice.asrTimeout', { dur: '1' }));
+});
+
+test.each<[string, { readyMs?: number; model?: string }, string]>([
+  ['that still loads its model is late', { readyMs: 0 }, ''],
+  ['that ends at once is down', { model: '' }, SERVER_DOWN],
+])('a server %s', async (_name, { readyMs, model }, code) => {
+  const { server, data } = await withDouble(undefined, readyMs);
+  if (model !== undefined) placeModel(data, model);
+  expect(await server.transcribe([0.5], 'ru').catch(codeOf)).toBe(code);
 });
 
 test('of the processes only our own orphaned servers are ended', async () => {

@@ -37,6 +37,7 @@ interface WhisperDeps {
   readonly appFolder: string;
   getUserDataDir(): string;
   readonly timeoutMs?: (seconds: number) => number;
+  readonly readyMs?: number | undefined;
 }
 
 /** Leaves processors to the agents' turns. */
@@ -54,6 +55,7 @@ export function createWhisperServer({
   appFolder,
   getUserDataDir,
   timeoutMs = recognizeTimeoutMs,
+  readyMs = READY_MS,
 }: WhisperDeps) {
   const enginePath = resolve(appFolder, ENGINE_REL);
   let server: (Place & { readonly child: ChildProcess }) | undefined;
@@ -104,7 +106,7 @@ export function createWhisperServer({
     const place = { port, root: `/${randomUUID()}` };
     const own = { child: launch(place), ...place };
     server = own;
-    for (const until = Date.now() + READY_MS; server === own; await wait(READY_POLL_MS)) {
+    for (const until = Date.now() + readyMs; server === own; await wait(READY_POLL_MS)) {
       if (await isHealthy(place)) break;
       if (Date.now() < until) continue;
       warn('[whisper-server] не вышел на готовность');
@@ -141,7 +143,8 @@ export function createWhisperServer({
   /** The text as the engine wrote it, not yet cleaned. */
   async function transcribe(input: Samples, lang: unknown, terms?: readonly unknown[]): Promise<string> {
     const place = (await ensure()) && server;
-    if (!place) throw Object.assign(new Error(t('main.wh.down')), { code: SERVER_DOWN });
+    // One that is still loading its model, on a busy machine, may be in time for the next try.
+    if (!place) throw Object.assign(new Error(t('main.wh.down')), !server && { code: SERVER_DOWN });
     const samples = asFloats(input);
     if (samples.length === 0) throw new Error(t('main.voice.emptyRec'));
     return inference(
