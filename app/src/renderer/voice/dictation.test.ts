@@ -20,13 +20,16 @@ import { clearMicNote, micNote } from './mic-note.ts';
 import { waveMotion } from './mic-wave.ts';
 
 // This page has no sound: the test hands the chunks over itself.
-const capture = vi.hoisted(() => ({ hand: undefined as OnSegment | undefined }));
+const capture = vi.hoisted(() => ({
+  hand: undefined as OnSegment | undefined,
+  convert: vi.fn(async (samples: Float32Array) => samples),
+}));
 vi.mock('./live-capture.ts', () => ({
   async startLiveCapture(_stream: unknown, onSegment: OnSegment) {
     capture.hand = onSegment;
     return { async finish() {} };
   },
-  liveTo16k: async (samples: Float32Array) => samples,
+  liveTo16k: capture.convert,
 }));
 vi.spyOn(console, 'info').mockImplementation(() => undefined);
 vi.spyOn(console, 'warn').mockImplementation(() => undefined);
@@ -230,6 +233,19 @@ test('an answer that a card did not understand makes way for the next dictated o
   const isOpen = [1, 2].map(() => answerOpenQuestion(col, words, input) && !!col.querySelector('.perm-card'));
   expect(isOpen).toEqual([true, false]);
   onPermClosed({ permId: 'p1', instanceId: 'claude-1', reason: 'stop' });
+});
+
+test('a phrase whose sound the browser fails to convert arrives all the same', async () => {
+  const own = openWindow();
+  capture.convert.mockRejectedValueOnce(new Error('no memory'));
+  await own.press('.mic');
+  capture.hand?.(Float32Array.of(0.1, 0.2, 0.3, 0.4, 0.5, 0.6), 48_000, true);
+  await own.press('.mic');
+  await pass(600);
+  expect([own.input.value, sundrel.transcribe.mock.lastCall?.[0]]).toEqual([
+    'hello, world',
+    Float32Array.of(0.1, 0.4),
+  ]);
 });
 
 type Window = ReturnType<typeof openWindow>;

@@ -28,6 +28,13 @@ export function postprocessVoiceText(raw: string | undefined, lang: string): str
   return collapseRepeatedWords(fixTerms(left));
 }
 
+/** Sounds worse, but loses no word. */
+const roughly16k = (samples: Float32Array, rate: number): Float32Array =>
+  Float32Array.from(
+    { length: (samples.length * SAMPLE_RATE) / rate },
+    (_, at) => samples[Math.floor((at * rate) / SAMPLE_RATE)] ?? 0,
+  );
+
 /** An empty text: nothing was heard. `failure` is the note for the person; with `noEngine` the next try fails, too. */
 type Recognized =
   | { readonly text: string; readonly failure?: undefined }
@@ -82,7 +89,10 @@ export function createChunkChain(
 
   async function take(...[raw, rate, hasSpeech]: Parameters<OnSegment>): Promise<void> {
     const timer = makeVoiceRendererTimer();
-    const samples = await liveTo16k(raw, rate);
+    const samples = await liveTo16k(raw, rate).catch((error) => {
+      logFailure('chunk resample failed', error);
+      return roughly16k(raw, rate);
+    });
     timer.mark('resampled');
     // On silence the engine would invent a text.
     if (!hasSpeech || dropIfSilent(samples).length === 0) return keepUnheard(samples);
@@ -106,7 +116,7 @@ export function createChunkChain(
     waiting += 1;
     chain = chain
       .then(() => take(...segment))
-      .catch((error) => logFailure('chunk resample failed', error))
+      .catch((error) => logFailure('chunk failed', error))
       .finally(() => {
         waiting -= 1;
       });
