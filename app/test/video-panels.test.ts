@@ -350,8 +350,20 @@ test('a film is gathered, tuned, ordered, built and exported, and is there again
   await press('720p · 30');
   await hands.choose('Wide 4K');
   await expect.poll(() => saved().res).toBe('4K');
+  // In a small window, from the edits of a clip, the run is seen all the same.
+  const size = page.viewportSize() ?? { width: 1440, height: 900 };
+  await page.setViewportSize({ width: 1024, height: 700 });
+  await tile().first().click();
+  await page.locator('.vid-info button').last().scrollIntoViewIfNeeded();
   await hands.button('build').click();
+  await page.waitForFunction(() => {
+    const [run, pane] = ['.vid-run', '.media-main'].map((each) =>
+      document.querySelector(each)?.getBoundingClientRect(),
+    );
+    return run && pane && run.top >= pane.top && run.bottom <= pane.bottom;
+  });
   await press('Stop', '.vid-run');
+  await page.setViewportSize(size);
   await page.locator('.vid-run').waitFor({ state: 'detached' });
   await hands.button('build').click();
   await page.locator('.vid-run', { hasText: '%' }).waitFor({ timeout: 240_000 });

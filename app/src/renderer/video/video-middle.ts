@@ -1,4 +1,4 @@
-// The middle column: the monitor, with cards above it and the chosen clip's details and the runs below.
+// The middle column: the monitor, with the runs and cards above it and the chosen clip's details below.
 
 import { el } from '../base/el.ts';
 import { mediaMenuCheck, mediaNote } from '../media-kit/menu.ts';
@@ -26,8 +26,8 @@ export function videoPaintMain(host: VideoHost): void {
   const item = (film.source || film.cut.clips.length === 0) && videoItem(film, film.cur);
   repaintPane(main, () => {
     for (const other of [...main.children]) if (other !== monitor) other.remove();
-    monitor.before(el('div', 'vid-stack', ...videoCards(host)));
-    monitor.after(...(item ? [videoInfo(host, item)] : []), runs);
+    monitor.before(runs, el('div', 'vid-stack', ...videoCards(host)));
+    if (item) monitor.after(videoInfo(host, item));
   });
   mediaMenuCheck(host.studio);
   progPickMode(host);
