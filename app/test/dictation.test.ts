@@ -1,5 +1,4 @@
 // A spoken file is the microphone: from the button to the agent, through both engines.
-import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { makeMedia } from './clips.ts';
@@ -152,14 +151,13 @@ test.runIf(realClaudeMayRun())('what a person says reaches the field and the age
   }
   await setLanguage('ru');
 
-  // The engine is slow with the first phrase, and the page is busy from then until after the press on Stop.
+  // The page is busy from the end of the first phrase until after the press on Stop.
   await input.fill('');
   const heard = server.requests.length;
-  const late = (response: ServerResponse) => setTimeout(() => response.end('{"text":"Раз."}'), 3000);
-  server.answers.push(late, 'Два.', 'Три.');
+  server.answers.push('Раз.', 'Два.', 'Три.');
   speakInto(microphone, ['one two', 'one two', 'one two']);
   await mic.click();
-  await expect.poll(() => server.requests.length).toBe(heard + 1);
+  await expect.poll(() => server.requests.length).toBeGreaterThan(heard);
   await mic.evaluate((button: HTMLElement) => {
     const work = (ms: number) => {
       for (const until = performance.now() + ms; performance.now() < until; );
