@@ -212,8 +212,8 @@ export async function studioReload(studio: StudioState, force = false): Promise<
 }
 
 /**
- * Gives the current document: a new one at once, else the one it stood on, else the last. Whoever draws in the current
- * one keeps it, or their next step would land in the other.
+ * Gives the current document: the newest of those that came since, else the one it stood on, else the last. Whoever draws
+ * in the current one keeps it, or their next step would land in the other.
  */
 function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioDoc | undefined {
   for (const { path } of listed) studio.lost.delete(path);
@@ -221,7 +221,7 @@ function takeListing(studio: StudioState, listed: readonly StudioDoc[]): StudioD
   const { at, seen, sheet } = studio;
   const hasFocus = sheet.contains(docOf(sheet).activeElement) && !isTypingIn(sheet);
   const isAtWork = hasFocus && listed.some(({ path }) => path === at);
-  const fresh = isAtWork ? undefined : docs.find(({ path }) => seen && !seen.has(path));
+  const fresh = isAtWork ? undefined : docs.findLast(({ path }) => seen && !seen.has(path));
   const doc = fresh ?? docs.find(({ path }) => path === at) ?? docs.at(-1);
   studio.seen = new Set(docs.map(({ path }) => path));
   studio.docs = docs;

@@ -903,6 +903,14 @@ test('a new document shows at once, but not under the caret', async () => {
   await expect.poll(() => textsOf('.studio-pos')).toEqual(['2 of 2']);
 });
 
+test('of a palette and the page made from it, written in one go, the page shows', async () => {
+  const { write, listeners } = await openPlan('- [ ] Paint');
+  write('Fair.design.json', '{}');
+  write('Fair.html', '<h1>Fair</h1>');
+  listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+  await expect.poll(() => textsOf('.studio-pos')).toEqual(['3 of 3']);
+});
+
 test('what an agent changes shows beside a note that is being written, whose words and cursor stay', async () => {
   const { write, listeners } = await openPlan('- [ ] Paint\n- [ ] Sand');
   const change = (name: string, text: string) => {
