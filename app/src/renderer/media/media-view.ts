@@ -8,6 +8,8 @@ import { button } from '../base/buttons.ts';
 import { el } from '../base/el.ts';
 import { t } from '../base/i18n.ts';
 import { svgIcon } from '../base/icons.ts';
+import { pressOver } from '../base/press-over.ts';
+import { docOf } from '../base/size-watch.ts';
 import { sundrel } from '../base/sundrel.ts';
 import { pageSize } from '../base/win-dots.ts';
 import { mediaBrand } from '../media-kit/brand.ts';
@@ -68,19 +70,25 @@ function mediaEnter(studio: StudioState, isNew: boolean): void {
     Object.assign(mediaState(studio), { el: null, from: studio.file });
   }
   stage._mirror.place();
-  void (hasChosenSection() ? mediaReload(studio) : showWork(studio));
+  void showWork(studio);
   if (isNew) planDetachMedia(stage);
 }
 
 export const SECTION_OF = { doc: 'docs', design: 'design', arch: 'arch', page: 'dev' } as const;
 
-/** Whoever has never chosen a section comes for what the chat has made. */
+/** Whoever has never chosen a section comes for what the chat has made, also when it is made after that. */
 async function showWork(studio: StudioState): Promise<void> {
+  if (hasChosenSection()) return mediaReload(studio);
   const listing = await ask(() => sundrel().studioList(studio.folder));
+  await pressOver(docOf(studio.sheet));
   const last = listing.ok ? listing.docs.at(-1) : undefined;
   const media = mediaState(studio);
+  const isFree = !media.el || sectionOf(studio)?.isUntouched?.(studio);
   // A press may have come meanwhile.
-  if (last && !media.el && !hasChosenSection()) media.section = SECTION_OF[last.kind];
+  if (last && isFree && mediaShows(studio) && !hasChosenSection()) {
+    if (media.el) leaveSection(studio);
+    media.section = SECTION_OF[last.kind];
+  }
   await mediaReload(studio);
 }
 
@@ -230,11 +238,13 @@ export function mediaOnFs(studio: StudioState, change: FsChange): boolean {
   const above = studiosOf(studio.folder);
   const isOwn = change.all
     ? studio.folder.startsWith(change.root)
-    : change.dirs?.some((dir) => dir === above || own.includes(dir));
+    : change.dirs?.some(
+        (dir) => dir === above || own.includes(dir) || (dir === studio.folder && !hasChosenSection()),
+      );
   if (!isOwn) return false;
   const media = mediaState(studio);
   window.clearTimeout(media.fsTimer);
-  media.fsTimer = window.setTimeout(() => mediaShows(studio) && void mediaReload(studio), FS_PAUSE_MS);
+  media.fsTimer = window.setTimeout(() => mediaShows(studio) && void showWork(studio), FS_PAUSE_MS);
   return true;
 }
 

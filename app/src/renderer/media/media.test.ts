@@ -56,7 +56,7 @@ async function openPhoto(items: object[], methods: object = {}) {
   };
   const mediaRun = vi.fn(async (..._args: unknown[]) => ({ ok: true, files: [], errors: [] }));
   const mediaList = async () => structuredClone(listing);
-  const { col } = openStudioPage({
+  const { col, write, listeners } = openStudioPage({
     mediaRun,
     mediaList,
     mediaQuote: async () => ({ ok: false }),
@@ -66,7 +66,7 @@ async function openPhoto(items: object[], methods: object = {}) {
   const studio = (await openStudio(col, null, 'media')) as StudioState;
   await vi.waitUntil(() => one('.photo-canvas'), 20_000);
   const change = (patch: object) => Object.assign(listing, patch) && mediaReload(studio);
-  return { studio, mediaRun, change };
+  return { studio, mediaRun, change, write, listeners };
 }
 
 test.each([
@@ -88,6 +88,26 @@ test.each([
   expect(mediaOnFs(studio, change)).toBe(true);
   await vi.waitFor(() => expect(photoState(studio).items).toHaveLength(1));
   expect(document.body.textContent).not.toContain('Access is off');
+});
+
+test('the first document of a chat shows in place of the empty photos, unless a picture is being described', async () => {
+  const { studio, write, listeners } = await openPhoto([]);
+  const shown = () => one('.media-body').className;
+  const studioList = vi.spyOn(window.sundrel, 'studioList');
+  const add = async (name: string) => {
+    write(name, 'Text');
+    const { length } = studioList.mock.calls;
+    listeners.forEach((listen) => void listen({ root: '/shop', dirs: [STUDIO] }));
+    await vi.waitUntil(() => studioList.mock.calls.length > length);
+  };
+  type('A bakery');
+  await add('plan.md');
+  await mediaReload(studio);
+  expect(shown()).toContain('is-photo');
+  type('');
+  await add('article.md');
+  await expect.poll(shown).toContain('is-docs');
+  await expect.poll(() => document.querySelectorAll('.doc-tile').length).toBe(2);
 });
 
 function type(text: string): HTMLInputElement {

@@ -41,6 +41,8 @@ export interface MediaSection {
   folders?(studio: StudioState): readonly (string | undefined)[];
   /** `start` stands before the spend counter, `end` in place of the widen button. `after` runs when the head is painted. */
   head?(studio: StudioState): { readonly start?: Node; readonly end?: Node; after?(): void } | undefined;
+  /** Nothing is there and nothing was begun, so the chat's first document may take its place. */
+  isUntouched?(studio: StudioState): boolean;
   /** A section without this has no download button. */
   exportSource?(studio: StudioState, choice?: 'film' | 'clip'): ExportSource | undefined;
   /** Another section or a document is shown, or the studio ends: nothing may play on. */

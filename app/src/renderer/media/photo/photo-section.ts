@@ -68,6 +68,11 @@ export const photoSection: MediaSection = {
     photoState(studio).wantsFocus = true;
   },
   folders: (studio) => photoState(studio).dirs,
+  isUntouched(studio) {
+    const { items, refs, jobs, running, draft, confirm, emptied } = photoState(studio);
+    const isEmpty = items.length + refs.length + jobs.length + running.size === 0;
+    return isEmpty && !draft && !confirm && !emptied;
+  },
   leave: (studio) => dropView(photoState(studio)),
   exportSource(studio) {
     const item = mediaItem(photoState(studio));
