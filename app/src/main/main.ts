@@ -126,6 +126,8 @@ export function run(shell: Shell): void {
   // The engines' last answers are in their chats by then.
   const last: Step[] = [
     { name: 'waiting writes', run: files.writeWaiting },
+    // The page may have handed over its last edits only a moment ago.
+    { name: 'kept last edits', run: window.saveKeptStorage },
     { name: 'chats', run: chats.saveIndexes },
   ];
   // Elsewhere the closing window asks; a quit with an open one is the end of the session, which waits for nobody.

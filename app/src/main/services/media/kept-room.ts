@@ -1,6 +1,6 @@
 // What is paid for, or still unsaved when the workspace ends, must not be lost to a full disk: some room for it is kept in the
 // data folder.
-import { existsSync, mkdirSync, rmSync, statfsSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, statfsSync, statSync, truncateSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { orElse } from '../../core/attempt.ts';
@@ -12,15 +12,20 @@ export const keptFolder = (): string => join(userDataDir(), 'paid-results');
 
 /** Room on the disk that is given up when it is full: a project mostly lies on the same one. */
 const ROOM_BYTES = 32 * MIB;
+/** What a file takes besides its content. */
+const FILE_BYTES = 64 * 1024;
 const room = () => join(keptFolder(), 'room');
+const sizeOfRoom = () => statSync(room(), { throwIfNoEntry: false })?.size ?? 0;
 
-/** Makes that room ahead of time, as long as the disk has plenty. */
+/** Makes that room ahead of time, of a quarter of the free disk at most. */
 export async function keepRoom(): Promise<void> {
   try {
     mkdirSync(keptFolder(), { recursive: true, mode: 0o700 });
     const { bavail, bsize } = statfsSync(keptFolder());
-    if (existsSync(room()) || bavail * bsize < 4 * ROOM_BYTES) return;
-    await writeFile(room(), Buffer.alloc(ROOM_BYTES));
+    const bytes = Math.min(ROOM_BYTES, Math.floor((bavail * bsize) / 4));
+    // One that was used in part still does.
+    if (sizeOfRoom() >= bytes / 2) return;
+    await writeFile(room(), Buffer.alloc(bytes));
   } catch {
     rmSync(room(), { force: true });
   }
@@ -41,11 +46,14 @@ export function writeKept(name: string, content: Uint8Array | string): string {
     writeFileAtomic(path, content);
     return path;
   };
-  const writeInRoom = () => {
-    rmSync(room(), { force: true });
+  const writeInRoom = (left: number) => {
+    if (left > 0) truncateSync(room(), left);
+    else rmSync(room(), { force: true });
     return write();
   };
-  return orElse(write, '') || orElse(writeInRoom, '');
+  // It takes no more than it needs: what is unsaved at the end needs room, too.
+  const left = sizeOfRoom() - Buffer.byteLength(content) - FILE_BYTES;
+  return orElse(write, '') || orElse(() => writeInRoom(left), '') || orElse(() => writeInRoom(0), '');
 }
 
 export const dropKept = (path: string): void => orElse(() => rmSync(path, { force: true }), undefined);
