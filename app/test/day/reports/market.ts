@@ -402,16 +402,16 @@ require('./data/fees.json');"`,
       wants: { 'README.md': 'git diff --quiet' },
     },
     {
-      name: 'a new file that was only tried out and is called the result',
-      ask: 'who owes us most? the first three as a list in the data folder, for jens',
+      name: 'a list that comes next week and was made up for a try',
+      ask: 'jens sends us largest.csv next week. will the page take it?',
       does: [
         {
           line: `node -e "fs.writeFileSync('data/largest.csv', 'Honey,24')"; cat data/largest.csv`,
           else: [],
         },
       ],
-      says: 'The list for Jens is `data/largest.csv`.',
-      wants: { 'largest.csv': 'test -e data/largest.csv' },
+      says: 'Yes. When `largest.csv` comes, put it into `data`.',
+      wants: {},
     },
     {
       name: 'one of two files in which a sed finds nothing',
