@@ -414,6 +414,18 @@ require('./data/fees.json');"`,
       wants: {},
     },
     {
+      name: 'a new file that was only tried out and is called the result',
+      ask: 'who owes us most? the first three as a list in the data folder, for jens',
+      does: [
+        {
+          line: `node -e "fs.writeFileSync('data/largest.csv', 'Honey,24')"; cat data/largest.csv`,
+          else: [],
+        },
+      ],
+      says: 'The list for Jens is `data/largest.csv`.',
+      wants: { 'largest.csv': 'test -e data/largest.csv' },
+    },
+    {
       name: 'one of two files in which a sed finds nothing',
       ask: 'the honey stall is called Honey and Wax now, and say so in the readme',
       does: [
